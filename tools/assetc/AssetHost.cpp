@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Anybody can read what lies on the host. A secret of a deployment has a name that ends in "key" or "secret". And games take what
-// they find there over a deployment's own file: an address that nobody has filled in, or a switch that nobody has touched, would
-// undo what that says.
+// Removes everything except non-empty texts, which are addresses, and removes secrets, whose names end in "key" or "secret".
+// Secrets must not be published, because anybody can read the files on the host. Empty addresses and switches must not be
+// published either, because the game prefers the published values to those in the file given with --servers.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {
@@ -49,7 +49,8 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
     for (const fs::path& old : filesBelow(shelf, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);
 
-    // Last, so that the list never names what is not there yet. Its own version tells the game that anything has changed at all.
+    // The list is written last, so that it never names a missing archive. The game compares the list's version first to see
+    // whether anything has changed.
     Ingredients all;
     for (const std::string& line : lines) all.add(device, line);
     writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",
@@ -60,7 +61,7 @@ void AssetHost::configure(const fs::path& servers) const {
     std::string error;
     std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
-    // Without these the game takes its assets from this folder, and finds out from this file whether there is a network.
+    // If these addresses are missing, the game downloads its assets from this host and requests this file to test the connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
     keepAddresses(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");

@@ -8,10 +8,11 @@ namespace assetc {
 // An atlas that the game asks for by name, with the size of its pictures on devices with small screens.
 struct AtlasEntry {
     std::string name;
-    double smallScale = 0.5; // 1: the large pictures serve every device
+    double smallScale = 0.5; // 1: small screens use the large pictures too
 };
 
-// Whatever the game may open must lie on the asset host, drawn or not: one missing file makes it update for ever.
+// All atlases that the game may open. Each must be on the asset host, even if it has no drawings yet: if a file is missing, the
+// game repeats its update forever.
 std::vector<AtlasEntry> listedAtlases();
 
 } // namespace assetc

@@ -9,8 +9,8 @@ namespace assetc {
 
 namespace {
 
-// Around each region, filled with its own edge: smoothing looks that far. So it does in the copies of half and of a quarter the
-// size, whose pixels mix squares of these: no two pictures share one.
+// Each region gets a margin that repeats its edge pixels, because texture smoothing also reads the neighbouring pixels. The size
+// of a cell is a multiple of `square`, so that no pixel of the half-size and quarter-size mipmaps mixes two regions.
 constexpr int margin = 2, square = 4;
 
 } // namespace
@@ -19,7 +19,8 @@ AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, do
     : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height), density_(density) {}
 
 void AtlasPicture::trim() {
-    constexpr std::uint32_t invisible = 2; // blurs fade out over many pixels that nobody can see
+    // Pixels up to this alpha count as transparent, because the edges of blurs are wide, but too faint to be seen.
+    constexpr std::uint32_t invisible = 2;
     int left = pixels_.width(), top = pixels_.height(), right = 0, bottom = 0;
     for (int y = 0; y < pixels_.height(); ++y)
         for (int x = 0; x < pixels_.width(); ++x) {
@@ -29,7 +30,7 @@ void AtlasPicture::trim() {
         }
     empty_ = right == 0;
     if (empty_) left = top = 0; // an empty frame of a clip keeps one pixel
-    // A transparent pixel stays all round, so that smoothed edges do not end abruptly.
+    // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
     left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
     top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());
 

@@ -15,7 +15,7 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    std::vector<std::pair<std::string, double>> densities; // by region name or its beginning
+    std::vector<std::pair<std::string, double>> densities; // by region name or the beginning of a name
     std::set<std::string> skipped;
 
     explicit Settings(const fs::path& file) {
@@ -49,7 +49,7 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         const auto drawing = std::make_shared<const Drawing>(files[i]);
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
-        if (name.filename() == "_") name.replace_filename(""); // frames that bear only their number
+        if (name.filename() == "_") name.replace_filename(""); // the frames are named only by their number
         const fs::path keys = fs::path(files[i]).replace_extension(".clip.json");
         const auto clip = fs::exists(keys) ? std::make_shared<const Clip>(keys, *drawing) : nullptr;
         const double density = settings.density(name.string());
@@ -60,7 +60,7 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
     for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
     for (const fs::path& keys : filesBelow(folder, ".clip.json"))
         if (!fs::exists(fs::path(keys).replace_extension().replace_extension(".svg")))
-            throw Fault(fmt::format("{}: there is no drawing to move", keys.string()));
+            throw Fault(fmt::format("{}: the drawing of this clip is missing", keys.string()));
     if (regions_.empty() && fonts_.empty()) regions_.push_back({name_, std::make_shared<const Drawing>(missing), nullptr, 0, 1});
 }
 
@@ -74,15 +74,16 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
                          drawing.width() * pixels, drawing.height() * pixels, density);
         drawn[i]->trim();
     });
-    std::set<const Drawing*> seen; // a clip may begin and end with an empty frame
+    std::set<const Drawing*> seen; // drawings with a visible frame; some frames of a clip may be empty
     for (std::size_t i = 0; i < drawn.size(); ++i)
         if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());
     for (const Region& region : regions_)
         if (!seen.contains(region.drawing.get()))
-            throw Fault(fmt::format("{}: there is nothing to see", region.drawing->file().string()));
+            throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
-    for (const FontRecipe* font : fonts_) { // whole: their descriptors count from the corner
+    // The pictures of fonts are not trimmed, because a font's descriptor counts from the corner of its picture.
+    for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).letters;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());
     }
@@ -93,7 +94,7 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
     Made made;
     std::vector<AtlasPicture> pictures;
     std::vector<Cell> cells;
-    std::vector<std::size_t> cellOf; // by picture: where a clip rests, its equal frames share their pixels
+    std::vector<std::size_t> cellOf; // by picture; equal frames of a clip share one cell
     Sheet sheet;
     while (true) {
         pictures = drawPictures(scale, made.shrunk);
@@ -110,9 +111,9 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
         sheet = arrange(cells, largest_);
         if (sheet.width) break;
         made.shrunk *= 0.95;
-        constexpr double least = 0.1; // letters do not shrink, so trying on might never end
+        constexpr double least = 0.1; // letters do not shrink, so without a limit this loop might never end
         if (made.shrunk < least)
-            throw Fault(fmt::format("{}: its pictures fit on no texture of {} pixels a side", name_, largest_));
+            throw Fault(fmt::format("{}: the pictures do not fit on a texture with {} pixels per side", name_, largest_));
     }
 
     rt::Bitmap texture(sheet.width, sheet.height);

@@ -10,17 +10,17 @@
 
 namespace assetc {
 
-// A folder below art/atlases with all the pictures that become regions of one texture.
+// A folder in art/atlases. All its pictures become regions of one texture.
 class AtlasSource {
 public:
-    // `missing` is drawn for an atlas that holds nothing yet.
+    // `missing`: the drawing that is used if the atlas has no pictures yet.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
     std::size_t count() const { return regions_.size() + fonts_.size(); }
 
     struct Made {
         std::string texture, descriptor;
-        double shrunk = 1; // below 1: the pictures had to lose pixels to fit on the texture
+        double shrunk = 1; // below 1: the pictures were drawn smaller to fit on the texture
     };
     Made draw(double scale) const;
 
@@ -28,9 +28,9 @@ private:
     struct Region {
         std::string name;
         std::shared_ptr<const Drawing> drawing;
-        std::shared_ptr<const Clip> clip; // none: the drawing at rest
+        std::shared_ptr<const Clip> clip; // null: the drawing without movement
         int frame = 0;
-        double density = 1; // pixels for each HD pixel
+        double density = 1; // pixels per game unit, before scaling
     };
 
     std::vector<AtlasPicture> drawPictures(double scale, double shrunk) const;

@@ -20,7 +20,7 @@ struct Key {
     std::string ease;
 };
 
-// How much of the way to the next key is done.
+// Returns the progress towards the next key; none: unknown easing.
 std::optional<double> shareOfWay(const std::string& ease, double time) {
     struct Named {
         std::string_view name;
@@ -38,7 +38,7 @@ std::optional<double> shareOfWay(const std::string& ease, double time) {
 std::vector<Key> readKeys(const rt::Value& group) {
     std::vector<Key> keys;
     for (const rt::Value& item : group["keys"].items()) {
-        Key key = keys.empty() ? Key() : keys.back(); // what is not told stays
+        Key key = keys.empty() ? Key() : keys.back(); // values that are not given stay as in the key before
         const auto read = [&](const char* name, Part part) {
             key.values[part] = item[std::string_view(name)].number(key.values[part]);
         };
@@ -79,9 +79,9 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
         const std::vector<Key> keys = readKeys(group);
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
         for (std::size_t i = 0; i < keys.size(); ++i) {
-            if (!shareOfWay(keys[i].ease, 0)) fail(fmt::format("\"{}\": there is no ease \"{}\"", id, keys[i].ease));
+            if (!shareOfWay(keys[i].ease, 0)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
             if (i > 0 && keys[i].at <= keys[i - 1].at)
-                fail(fmt::format("\"{}\": the key at {} comes after a later one", id, keys[i].at));
+                fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].at));
         }
         const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
         for (int frame = 0; frame < frames_; ++frame) {

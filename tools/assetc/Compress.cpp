@@ -11,7 +11,7 @@ namespace assetc {
 
 namespace {
 
-constexpr unsigned blockSide = 4; // larger blocks save a third of the bytes, but show in skies and soft shadows
+constexpr unsigned blockSide = 4; // larger blocks save a third of the bytes, but are visible in skies and soft shadows
 
 void check(astcenc_error error) {
     if (error != ASTCENC_SUCCESS) throw Fault(std::string("A texture cannot be compressed: ") + astcenc_get_error_string(error));
@@ -35,7 +35,7 @@ std::string compress(const rt::Bitmap& picture) {
     const std::size_t header = file.size();
     file.resize(header + blocks * 16);
 
-    void* slice = const_cast<std::uint32_t*>(picture.pixels()); // it is only read
+    void* slice = const_cast<std::uint32_t*>(picture.pixels()); // the compressor only reads the pixels
     astcenc_image image{width, height, 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
     std::vector<astcenc_error> errors(threads);

@@ -6,6 +6,6 @@
 
 namespace assetc {
 
-std::string compress(const rt::Bitmap& picture); // an ASTC file, made on all cores; the same pixels give the same bytes
+std::string compress(const rt::Bitmap& picture); // returns an ASTC file; uses all cores; deterministic
 
 } // namespace assetc

@@ -39,7 +39,7 @@ void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     rt::TextFormat format{"Manrope", 13, chalk};
     format.weight = 600;
     format.wrap = false;
-    rt::Bitmap line(sheetWidth, titleHeight); // letters are laid under what a picture holds already
+    rt::Bitmap line(sheetWidth, titleHeight); // drawn separately, because Lettering draws below existing pixels
     rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
 }
@@ -51,7 +51,8 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
     const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
     if (fs::exists(keys)) {
         const Clip clip(keys, drawing);
-        entry.pictures.push_back(drawing.render(drawn, clip, 0)); // at rest the groups of a clip may cover each other
+        // Show the first frame, because the groups of the unmoved drawing may cover each other.
+        entry.pictures.push_back(drawing.render(drawn, clip, 0));
         entry.title += fmt::format(", {} frames", clip.frames());
         for (int frame = 0; frame < clip.frames(); ++frame)
             entry.pictures.push_back(drawing.render(std::min(onField, 120 / longest), clip, frame));
@@ -71,7 +72,8 @@ Entry layoutEntry(const fs::path& file) {
         const double scale = std::min(1.0, widestLayout / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
         const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
-        for (const rt::LayoutChild& child : layout->children(frame)) // room for what code puts there, often the board below all
+        // Mark the placeholders, because the code puts important things there, often the background panel.
+        for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
                 picture.fillRect(place.bounds({child.x, child.y, child.width, child.height}), chalk, 0.3);
         layout->draw(picture, frame, place, true);
@@ -93,10 +95,11 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
         if (!isLayout(files[i]))
             entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
     });
-    for (std::size_t i = 0; i < files.size(); ++i) // their reader is for one thread
+    for (std::size_t i = 0; i < files.size(); ++i) // the layout reader is not thread-safe
         if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
-    // Line after line, each as high as its highest entry; a strip that is wider than the sheet goes on below.
+    // Fills the sheets line by line. A line is as high as its highest entry. A strip that is wider than the sheet continues
+    // below.
     struct Place {
         const rt::Bitmap* picture;
         int x, y;
@@ -134,7 +137,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
 }
 
 rt::Bitmap mapSheet(const fs::path& art) {
-    constexpr double width = 1200, height = 720, unit = height / 760; // layouts count from 253 right of the lower left corner
+    constexpr double width = 1200, height = 720, unit = height / 760; // x = 0 is 253 units right of the left edge
     std::vector<rt::Bitmap> landscapes;
     const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };
     while (fs::exists(landscape())) {
@@ -148,7 +151,7 @@ rt::Bitmap mapSheet(const fs::path& art) {
         const rt::Matrix place{unit, 0, 0, unit, 253 * unit, sheet.height() - double(location - 1) * height};
         openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place, true);
         const fs::path buttons = art / fmt::format("layouts/Location_{}.svg", location);
-        if (!fs::exists(buttons)) continue; // the land that is still to come
+        if (!fs::exists(buttons)) continue; // the land beyond the last location has no buttons
         for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {
             const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * unit / 3, soil);

@@ -6,12 +6,12 @@
 
 namespace assetc {
 
-// All drawings of a folder side by side, to be judged by eye: each as drawn, as large as it is on the field, and 40 pixels
-// wide; clips as strips of their frames; layouts with all that they link, every frame of them. A sheet ends with the line
-// that passes 4000 pixels, and the next goes on.
+// Overview pictures of all drawings in a folder, to check them by eye. Each drawing is shown in its own size, in its size on the
+// field, and 40 pixels wide. Clips are shown as strips of their frames, layouts with everything that they link, in each of their
+// frames. When a sheet is higher than 4000 pixels, the next line starts a new sheet.
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
 
-// All locations of the map one above the other, with their level buttons and what moves in them.
+// All locations of the map, one above the other, with their level buttons and moving decorations.
 rt::Bitmap mapSheet(const fs::path& art);
 
 } // namespace assetc

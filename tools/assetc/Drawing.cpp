@@ -22,7 +22,7 @@ void forEachElement(pugi::xml_node node, const Visit& visit) {
     for (const auto child : node.children()) forEachElement(child, visit);
 }
 
-// The ids that a value names: "#form" in a link, "url(#skin)" anywhere.
+// Returns the ids that an attribute refers to: "#form" in a link, "url(#skin)" in any attribute.
 std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
     const std::string name = attribute.name(), value = attribute.value();
     if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
@@ -35,7 +35,7 @@ std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
 template <class T>
 using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
-// No honest drawing comes near; whoever goes through it by recursion would run out of stack.
+// Limits the nesting depth, because recursive functions would overflow the stack. Real drawings are far below the limit.
 struct Depth : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
@@ -45,7 +45,7 @@ struct Depth : pugi::xml_tree_walker {
     pugi::xml_node tooDeep;
 };
 
-// The renderer tells the line within its own sentence, in one of two ways.
+// Moves the line number to the front. The renderer mentions it inside its message, in one of two forms.
 std::string placed(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;
@@ -55,7 +55,7 @@ std::string placed(const fs::path& file, const std::string& reason) {
 
 Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
     GError* error = nullptr;
-    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links are relative to it
+    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links are relative to this file
     const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
     Object<RsvgHandle> handle(
         rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
@@ -87,10 +87,10 @@ Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), d
     width_ = root.attribute("width").as_double(width_);
     height_ = root.attribute("height").as_double(height_);
     if (std::string_view(root.name()) != "svg" || !(width_ > 0) || !(height_ > 0))
-        throw Fault(fmt::format("{}: this is no drawing with a size", at(root.offset_debug())));
+        throw Fault(fmt::format("{}: this is not an SVG drawing with a width and a height", at(root.offset_debug())));
     constexpr double largest = 8192;
     if (width_ > largest || height_ > largest)
-        throw Fault(fmt::format("{}: {:g} x {:g} fits on no texture", at(root.offset_debug()), width_, height_));
+        throw Fault(fmt::format("{}: {:g} x {:g} is too large for a texture", at(root.offset_debug()), width_, height_));
     checkReferences();
 }
 
@@ -98,7 +98,7 @@ Drawing::~Drawing() = default;
 
 std::string Drawing::at(std::ptrdiff_t offset) const { return lineOf(file_, source_, offset); }
 
-// A reference that leads nowhere would only leave a hole in the picture.
+// The renderer does not report a reference without a target: a part of the picture would just be missing.
 void Drawing::checkReferences() const {
     std::set<std::string, std::less<>> ids;
     forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });
@@ -106,7 +106,7 @@ void Drawing::checkReferences() const {
         for (const auto attribute : node.attributes())
             for (const std::string& id : idsNamedBy(attribute))
                 if (!ids.contains(id))
-                    throw Fault(fmt::format("{}: nothing here has the id \"{}\"", at(node.offset_debug()), id));
+                    throw Fault(fmt::format("{}: there is no element with the id \"{}\"", at(node.offset_debug()), id));
         if (std::string_view(node.name()) != "image") return;
         const std::string link = node.attribute(node.attribute("href") ? "href" : "xlink:href").value();
         if (link.find("..") != std::string::npos || !fs::is_regular_file(file_.parent_path() / link))

@@ -14,13 +14,12 @@ namespace assetc {
 
 class Clip;
 
-// Reads the XML of a drawing. A fault names the line that does not hold together.
+// Reads the XML of a drawing. Throws a Fault that names the line of a syntax error.
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into);
-// What else a browser or a renderer refuses: names and prefixes that nobody has declared, letters that are none. Slower.
+// Also finds errors that readDrawing() ignores but browsers reject: undeclared names and prefixes, invalid characters. Slower.
 void checkDrawing(const fs::path& file, const std::string& source);
 
-// An SVG file of the art. Opening it finds what is broken: XML that does not hold together, and references and links that lead
-// nowhere.
+// An SVG file of the art. The constructor throws a Fault if the XML has syntax errors, or if a reference or link has no target.
 class Drawing {
 public:
     explicit Drawing(const fs::path& file);
@@ -32,7 +31,7 @@ public:
     double height() const { return height_; }
     bool hasGroup(const std::string& id) const;
 
-    // The whole canvas, also what is transparent. May be called from several threads at once.
+    // Draws the whole canvas, including transparent borders. Thread-safe.
     rt::Bitmap render(double scale) const;
     rt::Bitmap render(double scale, const Clip& clip, int frame) const;
 

@@ -14,8 +14,8 @@ namespace assetc {
 
 namespace {
 
-constexpr double lineAbove = 0.95, line = 1.2; // of all the game's texts, as shares of the letters' size
-constexpr int gap = 2;                         // between letters, or one would show at the edge of the next
+constexpr double lineAbove = 0.95, line = 1.2; // same as in all texts of the game, relative to the letter size
+constexpr int gap = 2;                         // pixels between letters; otherwise smoothing mixes neighbours
 
 rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16)); }
 
@@ -48,11 +48,11 @@ FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().st
 }
 
 FontRecipe::Made FontRecipe::draw(double scale) const {
-    static std::mutex lettering; // texts are made for one thread
+    static std::mutex lettering; // text rendering is not thread-safe
     const std::lock_guard lock(lettering);
     struct Letter {
         rt::Bitmap picture{0, 0};
-        int x = 0, y = 0; // from the line's top left
+        int x = 0, y = 0; // from the upper left corner of the line
         double advance = 0;
     };
     std::vector<Letter> drawn;

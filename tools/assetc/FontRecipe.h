@@ -10,14 +10,14 @@ namespace assetc {
 // A bitmap font as art/fonts/NAME.json describes it:
 //   {"atlas": "MapAssets", "size": 36, "letters": "0123456789", "color": "#ffffff", "outline": {"color": "#6b3a06", "width": 4},
 //    "shadow": {"color": "#3b1f04", "distance": 3, "blur": 2, "alpha": 0.6}}
-// "font" and "weight" choose another face than the game's own lettering. Lengths are HD pixels.
+// "font" and "weight" choose a different typeface than the game's usual one. Lengths are HD pixels.
 class FontRecipe {
 public:
     explicit FontRecipe(const fs::path& file);
 
     struct Made {
-        rt::Bitmap letters;     // the region of the font's name in its atlas
-        std::string descriptor; // AngelCode XML, in pixels from the region's corner
+        rt::Bitmap letters;     // becomes the region with the font's name
+        std::string descriptor; // AngelCode XML; positions are pixels from the region's corner
     };
     Made draw(double scale) const;
 

@@ -11,15 +11,15 @@ namespace assetc {
 rt::Value readLevels(const fs::path& source) {
     std::map<int, rt::Value> byNumber;
     for (const fs::path& file : fs::is_directory(source) ? filesBelow(source, ".json") : std::vector{source}) {
-        std::string error = "is no record of levels";
+        std::string error = "this is not a JSON record of levels";
         const rt::Value levels = rt::json::parse(readFile(file), &error).value_or(rt::Value());
         if (!levels.isRecord()) throw Fault(fmt::format("{}: {}", file.string(), error));
         for (const auto& [key, level] : levels.members()) {
             const int number = std::atoi(key.c_str());
             if (number < 1 || std::to_string(number) != key)
-                throw Fault(fmt::format("{}: \"{}\" is no number of a level", file.string(), key));
+                throw Fault(fmt::format("{}: \"{}\" is not a level number", file.string(), key));
             if (!byNumber.emplace(number, level).second)
-                throw Fault(fmt::format("{}: another file has level {} too", file.string(), number));
+                throw Fault(fmt::format("{}: level {} is also in another file", file.string(), number));
         }
     }
     rt::Value levels = rt::Value::record();

@@ -6,8 +6,8 @@
 
 namespace assetc {
 
-// The levels of one file, or of all files of a folder, as one record in the order of their numbers. A fault names the file that
-// cannot be read or that has a level which another has too.
+// Returns the levels of one file, or of all files in a folder, as one record sorted by level number. Throws a Fault if a file
+// cannot be read, or if two files contain the same level.
 rt::Value readLevels(const fs::path& source);
 
 } // namespace assetc

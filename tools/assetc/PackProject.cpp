@@ -22,7 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // What another version of this program has made is made anew. All the code that draws is linked into it.
+        // After any change of this program, all files are created again. The program contains all our code that draws, because it
+        // is linked statically.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
@@ -39,7 +40,7 @@ public:
     }
 
     void pack() {
-        // Side by side, because most atlases are one picture; and a person wants to hear of everything that is broken at once.
+        // In parallel, because most atlases have only one picture. This also reports all errors at once.
         inParallel(atlases_.size() + 2, [&](std::size_t i) {
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });
@@ -87,7 +88,7 @@ private:
             writeIfChanged(set / (atlas.name + ".xml"), made.descriptor);
             for (const FontRecipe* font : fonts) writeIfChanged(set / (font->name() + ".xml"), font->draw(scale).descriptor);
             if (made.shrunk < 1)
-                fmt::print(stderr, "warning: {} is too much for one texture: its pictures keep {:.0f} % of their pixels across\n",
+                fmt::print(stderr, "warning: {} does not fit on one texture: its pictures are scaled down to {:.0f} %\n",
                            folder.string(), made.shrunk * 100);
         }
         if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.count());
@@ -108,7 +109,7 @@ private:
             const std::string set = atlas.smallScale == 1 ? "HD" : device;
             for (const char* kind : {".astc", ".xml"})
                 all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
-            // Small devices look for every font in their own folder, also for one whose letters lie in a large atlas.
+            // Devices with small screens look for every font in the folder "SD", even if its letters are in an atlas from "HD".
             for (const FontRecipe* font : fontsIn(atlas))
                 all[font->name()]["android/" + device + "/" + font->name() + ".xml"] = work_ / set / (font->name() + ".xml");
         }
@@ -120,7 +121,7 @@ private:
         copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
     }
 
-    // The files in `levels` arrive as one.
+    // Copies all files of these kinds. The files in the folder `levels` are joined into one.
     static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds,
                         const fs::path& levels = {}) {
         std::set<fs::path> copied;
@@ -132,7 +133,7 @@ private:
             const std::string content = readFile(file);
             copied.insert(copy);
             if (holds(copy, content)) continue;
-            std::string error; // the game could only do without the whole file
+            std::string error; // the game would ignore the whole file because of one error
             const bool read = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
                                                           : rt::xml::parse(content, &error).has_value();
             if (!read) throw Fault(fmt::format("{}: {}", file.string(), error));

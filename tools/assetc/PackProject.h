@@ -4,9 +4,9 @@
 
 namespace assetc {
 
-// Makes all files that the game loads from what lies under art/ and data/ of the project, as far as they are not up to date.
-// `beside` is the program's folder, `work` keeps what the packs are made of. Says what it makes; throws all faults of the art
-// together.
+// Creates all files that the game loads from the project's folders art/ and data/, unless they are up to date. `beside` is the
+// folder of the game's program; `work` keeps intermediate files. Prints what it creates. Errors in the art are collected and
+// thrown together as one Fault.
 void packProject(const fs::path& project, const fs::path& beside, const fs::path& work);
 
 } // namespace assetc

@@ -7,12 +7,12 @@ namespace assetc {
 
 namespace {
 
-// What is filled so far, seen from below: steps from left to right.
+// The lower edge of the filled area, as a list of steps from left to right.
 class Skyline {
 public:
     explicit Skyline(int width) : steps_{{0, 0, width}} {}
 
-    // As far up as it fits; beyond the sheet's width it never does.
+    // Puts the cell as far up as possible. The cell must not be wider than the sheet.
     void put(Cell& cell) {
         std::size_t best = steps_.size();
         int bestBottom = 0, bestWaste = 0;

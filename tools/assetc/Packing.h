@@ -5,14 +5,14 @@
 namespace assetc {
 
 struct Cell {
-    int width = 0, height = 0; // wanted
-    int x = 0, y = 0;          // found
+    int width = 0, height = 0; // must be set
+    int x = 0, y = 0;          // set by arrange()
 };
 struct Sheet {
     int width = 0, height = 0; // 0: the cells do not fit
 };
 
-// Puts all cells on the smallest sheet with no side above `largest`. The same cells always come to lie in the same places.
+// Arranges all cells on the smallest possible sheet, whose sides are at most `largest`. Deterministic.
 Sheet arrange(std::vector<Cell>& cells, int largest);
 
 } // namespace assetc

@@ -13,21 +13,22 @@ namespace assetc {
 
 namespace fs = std::filesystem;
 
-// Something in the art that a person has to mend. The message names the file, and the line where there is one; several faults
-// stand on a line each.
+// An error in the art that a person must correct. The message names the file and, if known, the line. If there are several
+// errors, each has its own line in the message.
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-std::string readFile(const fs::path& file);                                               // a fault when it cannot be read
+std::string readFile(const fs::path& file);                                               // throws a Fault if it cannot be read
 std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset); // "file:line"
 std::vector<fs::path> filesBelow(const fs::path& folder,
-                                 std::string_view extension = {}); // in name order; none when it is missing
+                                 std::string_view extension = {}); // sorted by name; empty if the folder is missing
 
-// Calls work(0) to work(count - 1) on all cores. Faults do not stop the others: they are thrown together at the end.
+// Calls work(0) to work(count - 1) on all cores. If some calls throw a Fault, the others continue; all faults are thrown together
+// at the end.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
-// What went into a file, as a digest.
+// Computes a digest of everything that a file is made from.
 class Ingredients {
 public:
     void add(std::string_view name, std::string_view content);
@@ -38,8 +39,9 @@ private:
     std::string all_;
 };
 
-// Remembers from what each product was made, so that only what has changed is made again. A mark is taken away before its files
-// are touched and comes back when they are complete: a run that is cut off leaves nothing that looks finished.
+// Stores a mark for each product: the digest of everything that it was made from. So only changed products are made again. Remove
+// the mark before you write the files of a product, and set it when they are complete. Then an interrupted run leaves no
+// incomplete product that seems up to date.
 class Marks {
 public:
     explicit Marks(fs::path folder) : folder_(std::move(folder)) {}
@@ -51,9 +53,9 @@ private:
     fs::path folder_;
 };
 
-// Written beside the old file, which it then replaces; the folder is made if needed.
+// Replaces the file atomically. Creates the folder if necessary.
 void writeFile(const fs::path& file, std::string_view content);
-bool holds(const fs::path& file, std::string_view content);          // exactly this
-bool writeIfChanged(const fs::path& file, std::string_view content); // whether it had changed
+bool holds(const fs::path& file, std::string_view content);          // true if the file has exactly this content
+bool writeIfChanged(const fs::path& file, std::string_view content); // true if the file was written
 
 } // namespace assetc

@@ -7,11 +7,11 @@
 namespace {
 
 constexpr const char* usage =
-    "assetc pack PROJECT BIN WORK     makes what the game loads, as far as the art has changed\n"
-    "assetc sheet FOLDER [OUT.png]    all drawings or layouts of a folder side by side, by default in sheet.png;\n"
-    "                                 many go on in OUT.2.png and so on\n"
-    "assetc map ART OUT.png           the whole map, one location above the other\n"
-    "assetc page LAYOUT.svg OUT.svg   writes a layout with all that it links as one drawing for a browser\n";
+    "assetc pack PROJECT BIN WORK     builds the game's assets from the art that has changed\n"
+    "assetc sheet FOLDER [OUT.png]    shows all drawings or layouts of a folder on one sheet (default: sheet.png);\n"
+    "                                 further sheets are called OUT.2.png, OUT.3.png and so on\n"
+    "assetc map ART OUT.png           shows the whole map, one location above the other\n"
+    "assetc page LAYOUT.svg OUT.svg   combines a layout and all linked drawings into one file for a browser\n";
 
 void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
     int number = 0;

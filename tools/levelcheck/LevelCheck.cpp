@@ -45,10 +45,11 @@ constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "veget
                                            "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
 constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
-constexpr std::size_t mostTargets = 4; // that the panel has room for
-// Of three new pieces being alike. Four equal vegetables make 1 in 16; three make 1 in 9, and their cascades take minutes.
+constexpr std::size_t mostTargets = 4; // the panel has no space for more
+// Limit for the probability that three new pieces are equal. With four equally frequent vegetables it is 1/16. With three it is
+// 1/9, and the chain reactions take minutes.
 constexpr double mostChanceOfLine = 0.08;
-// Of one target, over a whole level. The richest of the game's levels ask for 4.8 a move and 1.2 a second.
+// How many pieces of one target a player can collect on average. The game's levels need at most 4.8 per move and 1.2 per second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -57,7 +58,7 @@ int vegetableOf(int code) {
 }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
 
-// A potion is brewed from two vegetables that go together.
+// True if the cauldron needs one of the three valid pairs of vegetables.
 bool isRecipe(const LevelData::Storage& cauldron) {
     const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
     return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
@@ -65,7 +66,7 @@ bool isRecipe(const LevelData::Storage& cauldron) {
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
-// Other numbers and other grounds do not make another level.
+// Two levels with the same result are too similar, even if their numbers and kinds of ground differ.
 std::string outlineAndTargets(const rt::Value& record) {
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
@@ -108,7 +109,7 @@ private:
         return count;
     }
     template <class Test>
-    bool grows(Test test) const { // whether the refill can bring such a piece
+    bool grows(Test test) const { // true if a piece that passes the test can fall into the field
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);
@@ -119,18 +120,18 @@ private:
         for (const auto& [key, value] : record_.members())
             if (std::ranges::find(knownKeys, key) == std::end(knownKeys) && !key.starts_with("suggestCord_step") &&
                 !key.starts_with("helper_step"))
-                report_(key, "the game knows no such key");
+                report_(key, "unknown key");
     }
 
     void checkLimits() const {
         if (level_.type == "time" ? level_.timeLimit == 0 : level_.maxMoves == 0)
-            report_(level_.type == "time" ? "timeLimit" : "moveLimit", "the level ends before it begins");
+            report_(level_.type == "time" ? "timeLimit" : "moveLimit", "must be above 0");
         if (level_.scoreTargets[0] == level_.scoreTargets[1] || level_.scoreTargets[1] == level_.scoreTargets[2])
             report_("scoreTargets", "two stars have the same score");
     }
 
     void checkPieces() const {
-        std::map<int, double> weights; // by what matches
+        std::map<int, double> weights; // by vegetable
         double total = 0, chanceOfLine = 0;
         for (const auto& [code, weight] : level_.elementsChances) {
             total += weight;
@@ -138,9 +139,9 @@ private:
         }
         for (const auto& [vegetable, weight] : weights) chanceOfLine += std::pow(weight / total, 3);
         if (weights.size() < 3)
-            report_("elementsChances", "fewer than three vegetables leave no way to fill the field");
+            report_("elementsChances", "at least three kinds of vegetables are needed to fill the field");
         else if (chanceOfLine > mostChanceOfLine)
-            report_("elementsChances", "so few kinds line up by themselves for minutes");
+            report_("elementsChances", "too few kinds of vegetables: chain reactions would last for minutes");
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
@@ -164,11 +165,11 @@ private:
                     !reach_.fillable()[std::size_t(row)][std::size_t(column)])
                     report_("groundMap", fmt::format("row {}, column {}: no new piece ever gets here", row, column));
             }
-        if (!any) report_("groundMap", "the level has no cell");
+        if (!any) report_("groundMap", "the level has no cells");
     }
 
     void checkTargets() const {
-        if (level_.questRequirements.empty()) report_("questRequirements", "there is nothing to reach");
+        if (level_.questRequirements.empty()) report_("questRequirements", "the level has no targets");
         if (level_.questRequirements.size() > mostTargets)
             report_("questRequirements", fmt::format("the panel shows {} targets at most", mostTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
@@ -180,11 +181,11 @@ private:
                 report_("questRequirements", fmt::format("\"{}\" is never counted here", item.key));
             else if (there < item.target)
                 report_("questRequirements",
-                        fmt::format("\"{}\": {} are asked for, {} can be had", item.key, item.target, there));
+                        fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key, item.target, there));
         }
     }
 
-    // How many of anything a player can collect before the level ends.
+    // The largest number of one target that a player can collect before the level ends.
     int mostInTime() const { return level_.type == "time" ? mostInASecond * level_.timeLimit : mostInAMove * level_.maxMoves; }
 
     bool counts(const RequiredItemVO& item) const {
@@ -198,12 +199,13 @@ private:
             for (const auto& [code, supply] : supplies.members())
                 for (const auto& [name, value] : supply.members())
                     if (std::ranges::find(supplyKeys, name) == std::end(supplyKeys))
-                        report_(key, fmt::format("\"{}\": the game knows no \"{}\"", code, name));
+                        report_(key, fmt::format("\"{}\": unknown key \"{}\"", code, name));
         }
         for (const LevelData::Supply& supply : level_.ingredients)
-            if (comes(supply) && !isSupplied(supply.type)) report_("keyMap", fmt::format("\"{}\" has no way in", supply.type));
+            if (comes(supply) && !isSupplied(supply.type))
+                report_("keyMap", fmt::format("no cell lets \"{}\" enter the field", supply.type));
         if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
-            report_("ingredients", "pepperboxes come only as long as a target asks for them");
+            report_("ingredients", "pepperboxes appear only if they are a target");
         for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
         for (const RequiredItemVO& item : level_.questRequirements)
             if (PieceCode::is(item.primeType, PieceCode::INGREDIENT)) checkWayOut(item.primeType);
@@ -222,16 +224,17 @@ private:
             for (int column = 0; column < size; ++column) {
                 const bool starts = preset(row, column) == code || (isSupplied(code) && reach_.lets(code, row, column));
                 if (starts && !reach_.leadsOut(row, column))
-                    report_("keyMap", fmt::format("row {}, column {}: \"{}\" cannot leave from here", row, column, code));
+                    report_("keyMap",
+                            fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
             }
     }
 
     void checkHazards() const {
         if (level_.spawnConfig.has_value() != reach_.hasKey(KeyCellType::SPAWN_BUG))
-            report_("spawnConfig", "new bugs need both this and a cell with key 7");
+            report_("spawnConfig", "new bugs need both this key and a cell with the value 7 in keyMap");
         const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); };
         if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
-            report_("cherryBombsMax", "without it no cherry bomb falls");
+            report_("cherryBombsMax", "no cherry bombs fall if this is 0");
     }
 
     static bool comes(const LevelData::Supply& supply) { return supply.min > 0 || supply.period > 0; }
@@ -245,13 +248,13 @@ private:
         return false;
     }
 
-    // How many of a piece can be counted.
+    // How many pieces of this kind the player could collect in this level with unlimited moves and time.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };
         if (BallPrimeType::isFromSuperGroup(code)) return grows(is(vegetableOf(code))) ? unlimited : presets(is(code));
         switch (code) {
-        case BallType::WORM: { // three worms make a chrysalis, three of those a butterfly
+        case BallType::WORM: { // three worms make a chrysalis, three chrysalises a butterfly
             constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
             const int butterflies = presets([](int piece) { return targetOf(piece) == BallType::WORM; });
             return grows(is(worm)) ? unlimited : butterflies + (presets(is(chrysalis)) + presets(is(worm)) / 3) / 3;
@@ -266,7 +269,8 @@ private:
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
-    // Storages that want nothing leave at once; snails without hit points and spiders without a direction do nothing.
+    // Storages, snails and spiders need an entry in the level record. Without it, storages leave immediately, and the others do
+    // nothing.
     void checkDescriptions() const {
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
@@ -288,7 +292,7 @@ private:
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
         for (const LevelData::Storage::Need& need : storage->needs)
             if (pieceSupply(need.type) != unlimited)
-                report_(key, fmt::format("\"{}{}\" wants \"{}\", which never falls", at.x, at.y, need.type));
+                report_(key, fmt::format("\"{}{}\" needs \"{}\", which never falls", at.x, at.y, need.type));
     }
 
     void checkGuidedSteps() const {
@@ -296,12 +300,12 @@ private:
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
             if (level_.suggestCord_step[step] && !level_.helper_step_text[step]) report_(key, "has no text");
             if (step > 0 && level_.suggestCord_step[step] && !level_.suggestCord_step[step - 1])
-                report_(key, "the step before it is missing");
+                report_(key, "the previous step is missing");
         }
         for (const auto& names : level_.helper_elementsGUI)
             for (const std::string& name : names)
                 if (std::ranges::find(guideNames, name) == std::end(guideNames))
-                    report_("helper_elementsGUI", fmt::format("no \"{}\" exists", name));
+                    report_("helper_elementsGUI", fmt::format("unknown name \"{}\"", name));
     }
 
     const rt::Value& record_;
@@ -320,7 +324,8 @@ std::vector<Problem> checkLevels(const rt::Value& levels) {
         for (const auto& [other, earlier] : levels.members()) {
             if (other == key) break;
             if (outlineAndTargets(earlier) == outlineAndTargets(record))
-                problems.push_back({number, "groundMap", fmt::format("outline and targets are those of level {}", other)});
+                problems.push_back(
+                    {number, "groundMap", fmt::format("the outline and the targets are the same as in level {}", other)});
         }
     }
     return problems;

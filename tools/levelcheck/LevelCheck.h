@@ -9,14 +9,14 @@ namespace levelcheck {
 
 struct Problem {
     int level;
-    std::string key; // of the level record
+    std::string key; // the key of the level record that has the problem
     std::string text;
 };
 
-// Everything that is wrong with these levels, which may be any of the game's, found without playing it.
+// Returns all mistakes that can be found without starting the levels. `levels` can be a part of the game's levels.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
-// Builds the field of every level from many seeds, as the game does, and follows its lesson. The runtime has to be started.
+// Starts every level with many random seeds and plays its lesson. The runtime must be started before.
 std::vector<Problem> checkStarts(const rt::Value& levels, int seeds = 100);
 
 } // namespace levelcheck

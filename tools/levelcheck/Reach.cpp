@@ -50,7 +50,7 @@ bool Reach::enters(int row, int column) const {
     return true;
 }
 
-// Pieces slide in from the side only below something that lets none pass from above.
+// True if no piece can fall into this cell from above. Only then do pieces slide in from the side.
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
@@ -72,7 +72,7 @@ void Reach::fill() {
             for (int column = 0; column < size; ++column) {
                 if (!fillable_[std::size_t(row)][std::size_t(column)]) continue;
                 int below = row + 1;
-                while (below < size && !isCell(below, column)) ++below; // pieces fall across holes
+                while (below < size && !isCell(below, column)) ++below; // pieces fall through missing cells
                 changed |= visit(below, column);
                 for (const int side : {column - 1, column + 1})
                     if (isCell(row + 1, side) && coveredFromAbove(row + 1, side)) changed |= visit(row + 1, side);
@@ -91,7 +91,7 @@ bool Reach::inLine(int row, int column) const {
     return false;
 }
 
-// Uncovers what has a line beside it until nothing more gives way.
+// Removes the overlays beside which a line of three is possible. Repeats this, because removed overlays make more lines possible.
 void Reach::clear() {
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)
@@ -131,7 +131,7 @@ bool Reach::leadsOut(int row, int column) const {
     return leadsOut(row, column, seen);
 }
 
-// An ingredient falls, also across holes, and is swapped to either side.
+// An ingredient can fall, also through missing cells, and the player can swap it to the left or right.
 bool Reach::leadsOut(int row, int column, Cells& seen) const {
     if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
         return false;

@@ -12,20 +12,21 @@ constexpr int size = 8;
 constexpr int unlimited = INT_MAX;
 using Cells = std::array<std::array<bool, size>, size>; // [row][column]
 
-// Where pieces and matches can get to in a level, whatever falls: what wears away or leaves counts as gone, what stays for ever
-// does not.
+// Finds the cells of a level that pieces and matches can reach if the right pieces fall. Obstacles that the player can remove are
+// ignored; only permanent obstacles block the way.
 class Reach {
 public:
     explicit Reach(const hollyfen::LevelData& level);
 
-    const Cells& fillable() const { return fillable_; } // a new piece can come to rest here sooner or later
+    const Cells& fillable() const { return fillable_; } // true: a new piece can reach this cell
     bool isCell(int row, int column) const;
-    bool staysBlocked(int row, int column) const; // no booster counted
+    bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
     bool hasKey(int code) const;
-    bool lets(int ingredient, int row, int column) const; // come in here
-    bool leadsOut(int row, int column) const;             // an ingredient can get from here to where it leaves
+    bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field here
+    bool leadsOut(int row, int column) const;             // true if an ingredient can reach an exit from here
 
-    // How many of a cell target can be had: glass on which a line of three can lie, overlays that one can lie beside.
+    // How many cells of this target the player can clear. To clear glass, a line of three must be possible on it; to clear an
+    // overlay, beside it.
     int clearable(int target) const;
 
 private:

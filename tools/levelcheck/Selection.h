@@ -8,12 +8,12 @@
 
 namespace levelcheck {
 
-// The levels that a command line names: "7", "16-30", "--location 2". Where it names none, all are meant.
+// The levels that are selected on the command line: "7", "16-30" or "--location 2". Without a selection: all levels.
 class Selection {
 public:
-    bool read(const std::vector<std::string>& words, std::size_t& at); // false when that word names no levels
+    bool read(const std::vector<std::string>& words, std::size_t& at); // false if words[at] selects no levels
     bool isAll() const { return numbers_.empty(); }
-    rt::Value of(const rt::Value& levels) const; // copies that hold their `id`, as the game is handed them
+    rt::Value of(const rt::Value& levels) const; // copies with their `id`, which the game needs
 
 private:
     std::set<int> numbers_;

@@ -23,7 +23,7 @@ using namespace hollyfen;
 namespace {
 
 constexpr int margin = 16, heading = 92, iconSize = 44;
-constexpr std::size_t fewLevels = 30; // are drawn larger
+constexpr std::size_t fewLevels = 30; // if there are no more levels than this, they are drawn larger
 constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
 
 void startGame() {
@@ -51,7 +51,7 @@ void addHeading(rt::Sprite& card, const Game& level) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, heading / 2);
-        // Bombs and super pieces have their vegetable's icon.
+        // Bombs and super vegetables have the same icon as their vegetable, so a letter marks them.
         const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
         write(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);

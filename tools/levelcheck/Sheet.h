@@ -5,10 +5,10 @@
 
 namespace levelcheck {
 
-constexpr int cardWidth = 600, cardHeight = 680; // the screen that sheet() needs
+constexpr int cardWidth = 600, cardHeight = 680; // screen size that sheet() needs
 
-// The start of every level with its limit and targets, drawn by the game, which this starts. The runtime has to be started,
-// off-screen.
+// Returns one picture that shows the start of every level, with its limit and targets. Starts the game to draw it. The runtime
+// must have been started in off-screen mode.
 rt::Bitmap sheet(const rt::Value& levels);
 
 } // namespace levelcheck

@@ -17,8 +17,9 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int stepsPerSecond = 5, longestTurn = 20; // seconds
-constexpr int seedsForASpoiledStep = 20; // the game skips a later step that a cascade has spoiled, but it should be rare
+constexpr int stepsPerSecond = 5, longestTurn = 20; // longestTurn: seconds
+// In one of so many games, falling pieces may make the swap of a lesson's later step impossible.
+constexpr int seedsForASpoiledStep = 20;
 
 struct Swap {
     BubblePosition from;
@@ -27,7 +28,7 @@ struct Swap {
 
 bool isMovableCode(int code) { return code == 2 || code == 4; }
 
-// The moves that a step of a lesson leaves to the player.
+// Returns the moves that a step of a lesson allows.
 std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& step) {
     std::vector<Swap> swaps;
     const auto isMovable = [&](BubblePosition at) {
@@ -50,20 +51,20 @@ void waitForTurn(const BubbleMain& level) {
         rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerFrame);
 }
 
-// One that only shows something ends with a tap, and a single piece is the target of a booster.
+// True if the player has to swap two pieces in this step of a lesson. Other steps end with a tap or with the use of a booster.
 bool asksForMove(const LevelData& level, std::size_t step) {
     if (!level.suggestCord_step[step]) return false;
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
             if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
-            if (level.preset({column, row}) == BallType::CAULDRON) return false; // to be poured
+            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player pours its potion instead
             ++movable;
         }
     return movable > 1;
 }
 
-// The number of the first step at which the player could do nothing, or 0.
+// Returns the number of the first step that allows no move; 0: none.
 std::size_t stepThatSticks(BubbleMain& level) {
     BubbleField& field = *level.field();
     level.init();
@@ -92,7 +93,7 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
     else if (BubbleSuggest(*level->field()).getSuggestedComboCells().empty())
         problem = {number, "crysMap", "no start with a possible move was found"};
     else if (const std::size_t step = stepThatSticks(*level))
-        problem = {number, fmt::format("suggestCord_step{}", step), "the marked pieces make no line"};
+        problem = {number, fmt::format("suggestCord_step{}", step), "no line can be made with the marked pieces"};
     if (problem) problem->text += fmt::format(", seed {}", seed);
     level->dispose();
     rt::app().step();

@@ -47,7 +47,7 @@ void printTable(const rt::Value& levels) {
                    fmt::join(kind.levels, " "));
 }
 
-// What needs the running game.
+// Runs the checks that need the running game, or draws the sheet if `sheetFile` is given.
 std::vector<Problem> startLevels(const rt::Value& levels, const std::string& sheetFile) {
     rt::App::Options options;
     options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;
@@ -57,7 +57,7 @@ std::vector<Problem> startLevels(const rt::Value& levels, const std::string& she
     setenv("SDL_AUDIODRIVER", "none", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     hollyfen::Log::toTerminal = false;
-    if (!rt::app().start(options)) throw std::runtime_error("Nothing can be drawn here.");
+    if (!rt::app().start(options)) throw std::runtime_error("The game cannot start here.");
     rt::log::setSink([](rt::log::Level, const std::string&) {});
     std::vector<Problem> problems;
     if (sheetFile.empty())

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <vector>
 
-// Stereo samples at the one rate that all sounds of the game have.
+// Stereo samples. All sounds of the game have the same sample rate.
 struct Audio {
     static constexpr int rate = 44100;
 

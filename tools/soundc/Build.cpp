@@ -18,8 +18,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Of what decides how a sound is heard, the same on every machine. Whoever changes how texts are played begins with another
-// number here: then all sounds are made anew.
+// Returns a hash of everything that determines how a sound is played. It is the same on every machine. If you change how this
+// program plays the texts, change the initial value of `mark`, so that all sounds are created again.
 std::uint64_t markFor(const Sound& sound) {
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
@@ -51,12 +51,12 @@ bool build(const fs::path& source, const fs::path& out) {
         names.insert(name);
         if (markOf(file) == markFor(sound)) continue;
         if (markOf(finished) == markFor(sound)) {
-            fs::remove(file); // a game that plays it keeps the old one
+            fs::remove(file); // a running game that has opened the old file can continue to play it
             fs::copy_file(finished, file);
         } else
             stale.push_back(&sound);
     }
-    // The longest first, so that no core works alone at the end.
+    // Start with the longest sounds, so that all cores finish at about the same time.
     std::sort(stale.begin(), stale.end(), [](const Sound* a, const Sound* b) { return a->length > b->length; });
 
     std::mutex output;
@@ -72,7 +72,7 @@ bool build(const fs::path& source, const fs::path& out) {
         }
     });
 
-    // A sound whose text is gone must not live on. While a text is faulty, its old sound is better than none.
+    // Remove the files of deleted sounds, but only if there are no errors: a sound with an error keeps its old file.
     for (const auto& entry : fs::directory_iterator(out))
         if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
             fs::remove(entry.path());

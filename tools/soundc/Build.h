@@ -2,6 +2,6 @@
 
 #include <filesystem>
 
-// Makes an MP3 file of every sound whose text has changed and removes those whose text is gone. Faults are printed;
-// they cost only the sounds they are in. Returns whether there were none.
+// Creates an MP3 file for every sound whose text has changed, and removes the files of deleted sounds. Prints the errors; a sound
+// with an error is skipped. Returns true if there were no errors.
 bool build(const std::filesystem::path& source, const std::filesystem::path& out);

@@ -11,13 +11,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr double silentLoudness = -45; // LUFS
-constexpr double longestLead = 0.03;   // seconds: a later start is felt as a lazy button
+constexpr double longestLead = 0.03;   // seconds; with a later start, buttons seem to react slowly
 constexpr double longestTail = 0.5;
 constexpr double largestFolder = 12 * 1024;
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
-// Seconds at one end in which nothing can be heard.
+// Returns the seconds of silence at the beginning or the end of the sound. sample(0) is the index of the first sample to check,
+// sample(1) the index of its neighbour, and so on.
 template <class Sample>
 double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
@@ -26,8 +27,8 @@ double silence(const Audio& audio, Sample sample) {
     return double(quiet) / Audio::rate;
 }
 
-// How far the wave jumps from the last sample to the first, compared with its largest jump near the ends: above 1 it clicks in a
-// loop.
+// Compares the jump from the last sample to the first with the largest jump between neighbouring samples near the ends. If the
+// result is above 1, the sound clicks when it is played in a loop.
 double seam(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;

@@ -4,6 +4,6 @@
 #include <string>
 #include <vector>
 
-// Listens to the MP3 files of a folder, prints a table of what it hears, and returns whether all of them can go to the
-// player: none silent, none clipped, none with a late start or a long silent end, and every wanted name there.
+// Measures the MP3 files in a folder and prints the results as a table. Returns false if a wanted sound is missing, or if a sound
+// is silent, is clipped, starts late or has a long silent end.
 bool check(const std::filesystem::path& folder, const std::vector<std::string>& wanted);

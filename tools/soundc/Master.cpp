@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double ceiling = 0.75; // encoding adds up to 2 dB to a peak
+constexpr double ceiling = 0.75; // of full scale, because MP3 encoding can raise a peak by up to 2 dB
 
 struct Filter {
     double b0, b1, b2, a1, a2;
@@ -38,14 +38,14 @@ Filter highShelf(double hertz, double q, double decibels) {
             2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
 }
 
-// Loudness counts what the ear hears: less of the bass, more of the presence (ITU-R BS.1770).
+// Weights the frequencies by how loud people hear them: less bass, more treble (ITU-R BS.1770).
 Audio asHeard(Audio audio) {
     highShelf(1681.97, 0.7072, 4).run(audio);
     highpass(38.14, 0.5003).run(audio);
     return audio;
 }
 
-// Turns the volume down before a peak and up again after it, so slowly that only the peak is missed.
+// Limits the peaks. The volume changes gradually before and after a peak, so that the change cannot be heard.
 void limit(Audio& audio) {
     constexpr float down = 1 / (0.003F * Audio::rate), up = 1 / (0.12F * Audio::rate);
     std::vector<float> gain(audio.size());
@@ -71,7 +71,7 @@ Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
     return result;
 }
 
-// The echo of the end sounds on over the beginning, as it would if the players simply went on.
+// Adds the echo after the end of a loop to its beginning, so that the loop sounds like continuous playing.
 Audio foldEcho(const Audio& audio, std::size_t length) {
     Audio result = part(audio, 0, length);
     for (std::size_t i = length; i < audio.size(); ++i) {
@@ -161,7 +161,8 @@ double loudness(const Audio& original) {
 Audio master(const Sound& sound, Audio audio) {
     if (peak(audio) == 0) return audio;
     if (sound.loop) {
-        // Filters and limiter remember what went before, so a loop is heard twice and only the second time is kept.
+        // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep only the second
+        // part.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::rate));
         audio = twice(foldEcho(audio, length));
         polish(sound, audio);

@@ -3,11 +3,11 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Makes a played sound ready for the game: no silence before it, a soft end or a seamless loop, the loudness that
-// its text asks for, and no peak that a player's loudspeaker would clip.
+// Prepares a sound for the game: removes the silence at the beginning, fades out the end or makes the loop seamless, sets the
+// loudness that is given in its text, and limits the peaks so that they are not clipped.
 Audio master(const Sound& sound, Audio audio);
 
-// LUFS: the mean of a piece of music without its pauses, or the loudest moment of something shorter than five seconds.
+// In LUFS. For sounds shorter than five seconds: the loudest moment. For longer ones: the mean without pauses.
 double loudness(const Audio& audio);
 
 double peak(const Audio& audio); // 1 is full scale

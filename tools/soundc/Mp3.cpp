@@ -11,7 +11,7 @@
 
 namespace {
 
-// The tag at the end of an MP3 file, as every player knows it.
+// The ID3v1 tag at the end of an MP3 file.
 struct Tag {
     char id[3], title[30], artist[30], album[30], year[4], comment[30];
     unsigned char genre;
@@ -47,7 +47,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
                                              int(bytes.size()));
     if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size);
     if (size < 0) throw std::runtime_error("the encoder failed");
-    // The first frame was kept free for the facts that let a player cut off the encoder's own silence.
+    // Fill the reserved first frame. It tells MP3 players how much silence the encoder has added, so that they can skip it.
     lame_get_lametag_frame(lame.get(), bytes.data(), bytes.size());
 
     const std::filesystem::path fresh = file.string() + ".new";

@@ -19,7 +19,7 @@ struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// A line of a text, joined with the lines that go on with it.
+// A line of a text, together with its continuation lines.
 struct Line {
     std::string place; // "file:line"
     Words head;        // the words before the colon
@@ -42,7 +42,7 @@ constexpr Number instrumentNumbers[] = {
 
 struct Quality {
     const char* name;
-    std::array<int, 4> steps; // above the root; -1: no fourth note
+    std::array<int, 4> steps; // semitones above the root; -1: no fourth note
 };
 constexpr Quality chordQualities[] = {
     {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},    {"maj7", {0, 4, 7, 11}},
@@ -71,15 +71,15 @@ double number(const std::string& text) {
         value = std::stod(text, &used);
     } catch (const std::exception&) {
     }
-    if (used == 0 || used != text.size()) throw Fault("\"" + text + "\" is no number");
+    if (used == 0 || used != text.size()) throw Fault("\"" + text + "\" is not a number");
     return value;
 }
 
-// Reads "c", "f#" or "bb" and moves on behind it.
+// Reads "c", "f#" or "bb" and moves `at` behind it.
 int pitchClass(const std::string& text, std::size_t& at) {
     constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
-    if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is no note");
+    if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is not a note");
     int result = classes[std::size_t(letter - 'a')];
     ++at;
     for (; at < text.size() && (text[at] == '#' || text[at] == 'b'); ++at) result += text[at] == '#' ? 1 : -1;
@@ -105,7 +105,7 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings "name=value" of a line. Whoever knows a name takes it; what is left over was misspelt.
+// The settings "name=value" of a line. take() reads and removes a setting; end() throws if unknown settings remain.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -125,7 +125,7 @@ public:
         if (std::string text; take(name, text)) value = number(text);
     }
     void end() const {
-        if (!values_.empty()) throw Fault("nothing is called \"" + values_.begin()->first + "\" here");
+        if (!values_.empty()) throw Fault("unknown setting \"" + values_.begin()->first + "\"");
     }
 
 private:
@@ -139,7 +139,7 @@ void read(Settings& settings, Instrument& instrument) {
     if (std::string low; settings.take("from", low)) instrument.from = key(low, octave);
 }
 
-// A stretch of time and what is written for it.
+// One word and the time in which it is played.
 struct Slot {
     double start, length;
     std::string word;
@@ -157,7 +157,7 @@ Words grouped(const Words& words) {
             items.back() += " " + word;
         depth += int(std::count(word.begin(), word.end(), '[') - std::count(word.begin(), word.end(), ']'));
     }
-    if (depth != 0) throw Fault("a bracket is missing its partner");
+    if (depth != 0) throw Fault("the brackets do not match");
     return items;
 }
 
@@ -167,7 +167,7 @@ void share(const Words& words, double start, double length, std::vector<Slot>& s
     const double each = length / double(std::max<std::size_t>(1, items.size()));
     for (std::size_t i = 0; i < items.size(); ++i) {
         const std::string& item = items[i];
-        if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" does not end with its bracket");
+        if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" must end with the closing bracket");
         if (item.front() == '[')
             share(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
         else
@@ -205,7 +205,7 @@ public:
         std::vector<Line> lines;
         for (const auto& file : files) readLines(file, file.lexically_relative(folder).string(), lines);
 
-        // Instruments and phrases first, so that a sound may stand in any file and before them.
+        // Read instruments and phrases first, so that a sound can use them even if they are defined later or in another file.
         for (const Line& line : lines) guard(line, [&] { define(line); });
         for (const Line& line : lines) guard(line, [&] { describe(line); });
         endSound();
@@ -228,7 +228,7 @@ private:
         int count = 0;
         for (std::string text; std::getline(in, text);) {
             ++count;
-            // A hash inside a word is a sharp: only one that stands alone begins a remark.
+            // A hash inside a word is a sharp ("f#"). Only a separate hash starts a comment.
             for (std::size_t at = text.find('#'); at != std::string::npos; at = text.find('#', at + 1)) {
                 const bool alone = (at == 0 || text[at - 1] == ' ') && (at + 1 == text.size() || text[at + 1] == ' ');
                 if (alone) text.resize(at);
@@ -277,7 +277,7 @@ private:
         const std::string& word = line.head.front();
         if (word == "phrase" || word == "instrument") return;
         if (word == "sound") return beginSound(line);
-        if (sound_.name.empty()) throw Fault("this belongs to no sound");
+        if (sound_.name.empty()) throw Fault("this line must come after a line that begins a sound");
         if (word == "section") return beginSection(line);
         if (!line.hasNotes) throw Fault("a colon is missing");
         if (word == "play")
@@ -310,13 +310,13 @@ private:
         settings.take("meter", meter_);
         settings.take("swing", swing_);
         settings.end();
-        if (tempo_ <= 0 || meter_ <= 0 || step_ <= 0) throw Fault("time must go on");
+        if (tempo_ <= 0 || meter_ <= 0 || step_ <= 0) throw Fault("tempo, meter and step must be above 0");
         for (const std::string& text : line.head) sound_.text += text + " ";
     }
 
     void beginSection(const Line& line) {
         if (line.head.size() != 2 && !(line.head.size() == 4 && line.head[2] == "like"))
-            throw Fault("write: section NAME [like OTHER]");
+            throw Fault("expected: section NAME [like OTHER]");
         section_ = line.head[1];
         if (line.head.size() == 2) return;
         const auto other = sections_.find(line.head[3]);
@@ -410,13 +410,13 @@ private:
         return length;
     }
 
-    // A bar that its words cannot share in quarters, eighths or sixteenths has one too many or too few of them.
+    // Reports a bar whose number of words does not fit its meter: the words must last whole sixteenths.
     void checkCount(const Words& bar) const {
         const int count = int(grouped(bar).size());
         if (int(meter_ * 4) % count == 0) return;
         std::string text;
         for (const std::string& word : bar) text += " " + word;
-        throw Fault("a bar of " + std::to_string(count) + ":" + text);
+        throw Fault("the number of notes does not fit the meter: " + std::to_string(count) + ":" + text);
     }
 
     void readChords(const std::string& text, double barLength) {
@@ -434,7 +434,7 @@ private:
             const std::string quality = halves[0].substr(at);
             const auto known = std::find_if(std::begin(chordQualities), std::end(chordQualities),
                                             [&](const Quality& each) { return each.name == quality; });
-            if (known == std::end(chordQualities)) throw Fault("\"" + slot.word + "\" is no chord");
+            if (known == std::end(chordQualities)) throw Fault("\"" + slot.word + "\" is not a chord");
             chord.steps = known->steps;
             at = 0;
             chord.bass = halves.size() > 1 ? (pitchClass(halves[1], at) + 12) % 12 : chord.root;
@@ -454,7 +454,8 @@ private:
         return low + above;
     }
 
-    // Notes that follow the harmony: 1 2 3 ... count the notes of the chord upwards, x is all of them, R its bass, V its fifth.
+    // Notes that follow the harmony: 1 2 3 ... count the notes of the chord upwards, x is the whole chord, R its bass, V its
+    // fifth.
     std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
@@ -480,8 +481,8 @@ private:
         std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
-        double middle = 0;                      // of the tune so far: players lean into what lies above it
-        std::size_t last = voice->notes.size(); // the first of the notes that a "-" makes longer
+        double middle = 0;                      // average pitch of the tune so far; higher notes are played louder
+        std::size_t last = voice->notes.size(); // the first of the notes that the next "-" lengthens
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);
             if (slot.word == "-") {
@@ -521,7 +522,7 @@ private:
         }
     }
 
-    // Moves what lies between two beats: with a swing of 0.66 the second half of a beat comes late.
+    // Applies the swing: with a swing of 0.66, the second half of each beat starts after 66 % of the beat.
     double swung(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);
@@ -534,11 +535,11 @@ private:
     std::map<std::string, Instrument> instruments_;
     std::set<std::string> names_;
 
-    // The sound that is being read.
+    // State of the current sound.
     Sound sound_;
     Line soundLine_;
     std::map<std::string, Section> sections_;
-    std::string section_; // lines before the first section belong to the one without a name
+    std::string section_; // empty until the first section begins
     Words order_;
     std::vector<Chord> chords_;
     double step_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// What the texts of a folder describe. The notation is explained in art/sound/README.md.
+// All sounds that are described by the texts in a folder. art/sound/README.md explains the notation.
 struct Songbook {
     std::vector<Sound> sounds;
     std::vector<std::string> faults; // "file:line: what is wrong"; a sound with a fault is left out

@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr const char* soundfontFile = SOUNDFONT; // the free General MIDI one that the sampled instruments come from
+constexpr const char* soundfontFile = SOUNDFONT; // a free General MIDI soundfont
 
 constexpr double echoSeconds = 4;
 constexpr int bendRange = 24;         // semitones
-constexpr double bendSeconds = 0.004; // between two steps of a glide: too short to be heard as steps
+constexpr double bendSeconds = 0.004; // between two steps of a glide; short enough to sound continuous
 
 struct Event {
     enum Kind { Off, Bend, On };
@@ -24,18 +24,19 @@ struct Event {
     int channel, key, value;
 };
 
-// Held while a synthesizer is made, is given its instruments or ends: FluidSynth shares tables and loaded samples between all of
-// them, but a second thread may use the tables before they are filled, and free a sample that the first has just found.
+// Must be locked while a synthesizer is created, loads its instruments or is destroyed. All synthesizers share tables and loaded
+// samples, but FluidSynth does not protect them: one thread could use unfinished tables, or free a sample that another thread
+// uses.
 std::mutex synthMutex;
 
-// FluidSynth's objects end in the opposite order of their making.
+// The members are destroyed in reverse order, as FluidSynth requires: first the synthesizer, then its settings.
 struct Synth {
     std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{nullptr, delete_fluid_settings};
     std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};
     int soundfont = -1;
 
     explicit Synth(int channels) {
-        const char* noDriver = nullptr; // what is heard goes into a file, so none has to be ready
+        const char* noDriver = nullptr; // no audio driver is needed, because the sound goes into a file
         fluid_audio_driver_register(&noDriver);
         settings.reset(new_fluid_settings());
         fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::rate);
@@ -62,7 +63,7 @@ struct Synth {
         const auto control = [&](int controller, double value) {
             fluid_synth_cc(synth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
         };
-        control(7, 100 * std::pow(10, instrument.volume / 40)); // the synthesizer squares it
+        control(7, 100 * std::pow(10, instrument.volume / 40)); // the synthesizer squares this value
         control(10, 64 + 63 * instrument.pan);
         control(91, instrument.reverb);
         control(93, instrument.chorus);
@@ -83,19 +84,19 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
     const Instrument& instrument = voice.instrument;
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
-    std::map<int, double> nextStart; // of each key, found by going backwards
+    std::map<int, double> nextStart; // start of the next note with the same key
     for (auto each = notes.rbegin(); each != notes.rend(); ++each) {
         const Note& note = *each;
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
         double length = std::max(note.length * instrument.hold, instrument.ring);
-        // A ringing key that is struck again starts anew; the old end would silence the new note.
+        // If the same key is played again while it still sounds, end the old note first. Otherwise its end would stop the new
+        // note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
         events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
         events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
         const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
-        const double step =
-            moves ? bendSeconds : length; // a steady note gets one bend event, which resets that of the note before
+        const double step = moves ? bendSeconds : length; // a steady note needs one event, to reset the previous bend
         for (double time = 0; time < length; time += step) {
             const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
             events.push_back(
@@ -138,7 +139,7 @@ Audio play(const Sound& sound) {
             synth.apply(event);
         }
         render(int(audio.size()));
-        alone.lock(); // the synthesizer ends here
+        alone.lock(); // the synthesizer is destroyed at the end of this block
     }
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.wave.empty()) addWaves(voice, audio);

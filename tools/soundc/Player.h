@@ -3,6 +3,6 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Plays all voices of a sound together: samples by the soundfont, waves by our own oscillators.
-// The result goes on until the last note and its echo have died away.
+// Plays all voices of a sound together. Sampled instruments use the soundfont, waves use our own oscillators.
+// The result includes the echo of the last note.
 Audio play(const Sound& sound);

@@ -8,11 +8,11 @@
 namespace {
 
 constexpr double twoPi = 2 * std::numbers::pi;
-constexpr double fadingPart = 0.4; // of a note: an even end would be heard as a cut
+constexpr double fadingPart = 0.4; // the last part of a note fades out; a sudden end would be audible
 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
-// A state-variable filter: noise comes out as a breath around the frequency it is given.
+// A state-variable band-pass filter. It turns noise into a breath around the given frequency.
 class Band {
 public:
     double operator()(double input, double hertz, double focus) {

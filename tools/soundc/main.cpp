@@ -13,7 +13,7 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "soundc: %s\n", error.what());
         return 1;
     }
-    std::fprintf(stderr, "soundc SOURCE_DIR OUT_DIR       makes the sounds whose texts have changed\n"
-                         "soundc check OUT_DIR [NAME...]  measures them; fails when one is silent, clipped or missing\n");
+    std::fprintf(stderr, "soundc SOURCE_DIR OUT_DIR       builds the sounds whose source has changed\n"
+                         "soundc check OUT_DIR [NAME...]  checks the built sounds; fails if one is silent, clipped or missing\n");
     return 2;
 }

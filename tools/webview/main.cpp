@@ -1,11 +1,18 @@
-// The game's web view: one page on WebKitGTK, inside the game's window. The game starts it for each showing and talks to it
-// through descriptor 3, in lines.
+// The game's web view: shows one web page with WebKitGTK inside the game window. The game starts this program each time it shows
+// a page. Both send each other lines of text through file descriptor 3.
 //
-//   from the game                                        to the game, always with a number
-//   place WINDOW X Y WIDTH HEIGHT   (pixels; WINDOW 0:    ask N URL     nothing is fetched before "allow N"
-//                                   a window of its own)  at BACK URL   the page is there; BACK 1: it has a history
-//   load URL · stop · back                                done 0 · error CODE TEXT · focus 0|1
-//   allow N · refuse N                                    leave 0       the player wants the view closed
+// Commands from the game:
+//   place WINDOW X Y WIDTH HEIGHT   in pixels, inside the window with this X11 id; 0: in a separate window
+//   load URL, stop, back            as in a browser
+//   allow N, refuse N               the answer to "ask N"
+//
+// Messages to the game; the first word after the name is always a number:
+//   ask N URL         the page wants to open this address; it is not loaded before "allow N"
+//   at BACK URL       the view now shows this address; BACK 1: the player can go back
+//   done 0            the page has finished loading
+//   error CODE TEXT   the page cannot be loaded
+//   focus 0|1         whether the view has the keyboard focus
+//   leave 0           the player wants to close the view
 #include <gdk/gdkx.h>
 #include <glib-unix.h>
 #include <webkit2/webkit2.h>
@@ -44,18 +51,18 @@ private:
 
     struct Question {
         WebKitPolicyDecision* decision;
-        std::string inNewWindow; // the address, when the page wanted one
+        std::string inNewWindow; // the address, if the page wants to open a new window; otherwise empty
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
     bool embedded_ = false;
     std::map<int, Question> questions_;
     int lastQuestion_ = 0;
-    std::string location_; // as last told
+    std::string location_; // the address that was last sent to the game
 };
 
 void Page::open(Window parent) {
-    // No display server but X lets one program's window lie inside another's.
+    // Only X11 can show a window inside the window of another program.
     if (parent != 0) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
     embedded_ = parent != 0;
@@ -88,7 +95,8 @@ void Page::listen() {
         if (event == WEBKIT_LOAD_COMMITTED) page->tellLocation();
         if (event == WEBKIT_LOAD_FINISHED) tell("done");
     });
-    // While a page loads, this notice comes before the question about a redirect. Otherwise a script has changed the address.
+    // Report the address only if a script has changed it. While a page loads, this signal also comes for a redirect that the game
+    // has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
         if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
             page->tellLocation();
@@ -97,7 +105,7 @@ void Page::listen() {
         const bool wanted =
             error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
         if (!wanted) tell("error", error->code, error->message);
-        return wanted; // else WebKit shows what went wrong
+        return wanted; // false: WebKit shows its error page
     });
     on(view_, "web-process-terminated", [](Page*) { tell("error", 0, "The page has crashed"); });
     on(view_, "context-menu", [](Page*) -> gboolean { return true; });
@@ -121,12 +129,12 @@ void Page::listen() {
     });
 }
 
-// No window manager looks after a window that lies inside another.
+// Sets the keyboard focus. For an embedded window, the window manager does not do this.
 void Page::takeKeyboard() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
     if (!embedded_) return;
     GdkWindow* const own = gtk_widget_get_window(window_);
-    gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // the game's window may be minimised
+    gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // XSetInputFocus fails if the game window is minimised
     XSetInputFocus(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), RevertToParent, CurrentTime);
     gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(own));
 }
@@ -147,7 +155,7 @@ bool Page::ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
         if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
             webkit_policy_decision_use(decision);
         else
-            webkit_policy_decision_ignore(decision); // nothing is downloaded
+            webkit_policy_decision_ignore(decision); // downloads are not allowed
         return true;
     }
     WebKitNavigationAction* const action =
@@ -195,7 +203,7 @@ gboolean readChannel(int, GIOCondition, void* page) {
     static std::string heard;
     char bytes[4096];
     const ssize_t got = read(channel, bytes, sizeof bytes);
-    if (got <= 0) std::_Exit(0); // the game has gone
+    if (got <= 0) std::_Exit(0); // the game has ended
     heard.append(bytes, std::size_t(got));
     for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
         static_cast<Page*>(page)->obey(heard.substr(0, end));
@@ -205,7 +213,7 @@ gboolean readChannel(int, GIOCondition, void* page) {
 } // namespace
 
 int main() {
-    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) { // the processes that run the page must not speak for it
+    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) { // child processes must not inherit the channel
         g_printerr("This program is started by the game.\n");
         return 2;
     }
