@@ -28,7 +28,7 @@ using rt::Value;
 
 namespace {
 
-// The fields as one text, without those that differ from run to run.
+// All fields as one text, except "sid" and "s", which differ from run to run.
 std::string line(const world::Fields& fields) {
     std::string text;
     for (const auto& [name, value] : fields.all)
@@ -36,10 +36,10 @@ std::string line(const world::Fields& fields) {
     return text;
 }
 
-struct Collectors : ShopTest {
+struct AnalyticsEvents : ShopTest {
     static constexpr const char* key = "0123456789abcdef0123456789abcdef";
 
-    Collectors() {
+    AnalyticsEvents() {
         Value analytics = world.servers()["analytics"];
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", key);
@@ -54,7 +54,7 @@ struct Collectors : ShopTest {
         Log::writeBufferToFile();
         return Log::getLoggerData()["log"].text();
     }
-    // What a peer hears of an action.
+    // Returns the requests that the peer receives because of the action.
     std::vector<world::Request> heardOf(const std::string& peer, const std::function<void()>& action) {
         driver.run(0.1);
         world.forgetRequests();
@@ -67,8 +67,8 @@ struct Collectors : ShopTest {
         std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
         return all;
     }
-    // Since the last call, in the order of the alphabet: events by their path, other messages by their kind, what the partner
-    // hears in round brackets and the attribution tracker in square ones. The frame rate, which comes by the clock, is left out.
+    // Returns everything tracked since the last call, sorted alphabetically: events by path, other messages by type, partner
+    // events in round brackets, attribution events in square brackets. The frame rate is left out: it is sent periodically.
     std::string tracked() {
         std::set<std::string> all;
         for (const world::Request& message : world.requests("events")) {
@@ -88,7 +88,7 @@ struct Collectors : ShopTest {
 
 } // namespace
 
-TEST_F(Collectors, MessagesHaveTheirExactForm) {
+TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
     startAsGuest(7);
     KontagentApi& api = facade().api;
     const struct {
@@ -123,13 +123,14 @@ TEST_F(Collectors, MessagesHaveTheirExactForm) {
     }
     const auto error = heardOf("events", [] { facade().trackError("payment", "PURSHASE_FAILED"); });
     ASSERT_EQ(error.size(), 1u);
-    EXPECT_NE(error[0].body.find("name=\"n\"\r\n\r\nPURSHASE_FAILED\r\n"), std::string::npos) << "in parts, not as a plain form";
+    EXPECT_NE(error[0].body.find("name=\"n\"\r\n\r\nPURSHASE_FAILED\r\n"), std::string::npos)
+        << "an error is sent as multipart form data";
 }
 
-TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
+TEST_F(AnalyticsEvents, GameStartIsReportedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
-    driver.devices.facts->id = "this-device"; // the usual one begins like the key
+    driver.devices.facts->id = "this-device"; // the default id starts like `key`
     APN::token = "the-push-token";
     startAsGuest();
     for (int i = 0; i < 3; ++i) facade().api.trackPageRequest("1");
@@ -142,7 +143,7 @@ TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
         EXPECT_EQ(std::ranges::count(events, stage, [](const world::Request& message) { return message.query["n"]; }), 1)
             << stage;
     EXPECT_EQ(messages("pgr").size(), 2u);
-    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate, every half minute";
+    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate is sent every 30 s";
 
     const world::Fields first = world.requests("starts").at(0).query;
     EXPECT_EQ(first["install"] + " " + first["app"] + " " + first["os"] + " " + first["push_token"],
@@ -156,10 +157,10 @@ TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
     for (const char* secret : {key, "the-push-token"}) EXPECT_EQ(log().find(secret), std::string::npos) << secret;
 }
 
-TEST_F(Collectors, ABeginnerIsFollowedFromTheStartToHisFirstWin) {
+TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
     withLessons = true;
     start();
-    EXPECT_EQ(world.requests("starts").size(), 2u) << "without the player's id, and with it";
+    EXPECT_EQ(world.requests("starts").size(), 2u) << "one request without the player's id, one with it";
     EXPECT_EQ(
         tracked(),
         "100/dowloading_zips 20/dowloading_zips 40/dowloading_zips 60/dowloading_zips 80/dowloading_zips [launch] [start] apa "
@@ -178,13 +179,13 @@ TEST_F(Collectors, ABeginnerIsFollowedFromTheStartToHisFirstWin) {
         "tutorial/step1 tutorial/step2 tutorial/step3");
 }
 
-TEST_F(Collectors, ATrackerThatIsOffHearsNoEvent) {
+TEST_F(AnalyticsEvents, DisabledAttributionTrackerGetsNoEvents) {
     driver.devices.attribution->answers.set("isEnabled", false);
     start();
     EXPECT_EQ(tracked().find("[launch]"), std::string::npos);
 }
 
-TEST_F(Collectors, WhatAPlayerBuysIsTracked) {
+TEST_F(AnalyticsEvents, PurchasesAreTracked) {
     startLoggedIn({.network = "mmm", .level = 12, .gold = 100});
     toMap();
     tracked();
@@ -206,14 +207,14 @@ TEST_F(Collectors, WhatAPlayerBuysIsTracked) {
     EXPECT_EQ(tracked(), "ad_reward/android/25/delivered ad_reward/android/25/failure ad_reward/android/25/success rmk");
 }
 
-TEST_F(Collectors, ALevelThatIsLeftOrLostIsTracked) {
+TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     startLoggedIn({.level = 12, .gold = 100});
     toMap();
     Game::getLevelById(12).set("moveLimit", 1);
     Traveller traveller(driver);
     press("11");
     back();
-    press("marker"); // opens his own level
+    press("marker"); // opens the player's current level
     traveller.enter(12);
     tracked();
     press("plus1");
@@ -235,14 +236,14 @@ TEST_F(Collectors, ALevelThatIsLeftOrLostIsTracked) {
     EXPECT_EQ(tracked(), "levellose/12");
 }
 
-TEST_F(Collectors, TheTutorialIsOverWhenTheLastLevelOfTheFirstLocationBegins) {
+TEST_F(AnalyticsEvents, StartingLevel15ReportsTheTutorialAsFinished) {
     startAsGuest(15);
     toMap();
     Traveller(driver).enter(15);
     EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
 }
 
-TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnceWithItsLastSecond) {
+TEST_F(AnalyticsEvents, LogIsUploadedOnceAfterGameIsKilled) {
     const pid_t game = fork();
     if (game == 0) {
         startAsGuest();
@@ -261,7 +262,7 @@ TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnceWithItsLastSecond) {
     EXPECT_NE(form["ll_log"].find("the last step"), std::string::npos);
 }
 
-TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
+TEST_F(AnalyticsEvents, LogIsUploadedAfterErrorsButNotCleanExit) {
     driver.preparations.push_back([] { rt::storage().write("log.txt", "all went well"); });
     startAsGuest();
     driver.run(4);
@@ -270,19 +271,20 @@ TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
     driver.run(1);
     ASSERT_EQ(messages("err").size(), 2u);
     const std::string told = messages("err")[0].body + messages("err")[1].body;
-    for (const char* what : {"first", "second"}) EXPECT_NE(told.find(what), std::string::npos) << "to be told apart by";
+    for (const char* what : {"first", "second"})
+        EXPECT_NE(told.find(what), std::string::npos) << "each report contains its error message";
     ASSERT_EQ(world.heard("logs"), "autolog");
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }
 
-TEST_F(Collectors, ThePartnerHearsOneEventAfterTheOther) {
+TEST_F(AnalyticsEvents, PartnerEventsAreSentInOrder) {
     world.servers()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
     world.servers()["analytics"]["partner"].set(
         "applications", *rt::json::parse(R"({"7": {"key": "0a1b2c3d", "secret": "Secret", "production": true}})"));
     startAsGuest();
     std::vector<std::string> lines;
     for (const world::Request& request : heardOf("partner", [] {
-             OrvoStatWrapper::trackMissionWon(3); // nobody has switched it on
+             OrvoStatWrapper::trackMissionWon(3); // sends nothing before `init`
              PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, 12);
              PellStatistics::trackPayment(50, 1, 7, false);
              for (const int value : {-1, 5, -1}) PellStatistics::trackCustom("c", value, "x");
@@ -307,7 +309,7 @@ TEST_F(Collectors, ThePartnerHearsOneEventAfterTheOther) {
     EXPECT_TRUE(heardOf("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).empty());
 }
 
-TEST_F(Collectors, AnEventThatIsNeverAnsweredDoesNotStopTheRest) {
+TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
     driver.game = {};
     driver.start();
     TrackChannel channel;
@@ -319,7 +321,7 @@ TEST_F(Collectors, AnEventThatIsNeverAnsweredDoesNotStopTheRest) {
     EXPECT_EQ(world.last("test").query["type"], "second");
 }
 
-TEST_F(Collectors, ThePushTokenGoesToTheServersWithThePlayer) {
+TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     world.servers()["analytics"].set("push_sender", "123456789012");
     startAsGuest(12);
     EXPECT_EQ(driver.devices.push->senders, std::vector<std::string>{"123456789012"});
@@ -342,21 +344,21 @@ TEST_F(Collectors, ThePushTokenGoesToTheServersWithThePlayer) {
     EXPECT_EQ(line(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
 }
 
-TEST_F(Collectors, ThePushTokenGoesWithThePlayersNameOnceItIsKnown) {
+TEST_F(AnalyticsEvents, PushTokenIsSentAgainWithThePlayersName) {
     startLoggedIn();
-    const std::vector<world::Request> told = world.requests("push"); // how much is known at the second one is a matter of luck
+    const std::vector<world::Request> told = world.requests("push"); // the name may be missing in the second
     ASSERT_EQ(told.size(), 3u);
     EXPECT_FALSE(told.front().query.has("name"));
     EXPECT_EQ(told.back().query["name"], "Robin");
 }
 
-TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
+TEST_F(AnalyticsEvents, InstallReferrerIsReadFromStoreResponse) {
     const std::pair<const char*, const char*> cases[] = {
         {"utm_source=a;referrer=utm_source%3Dpromo%26utm_medium%3Dlink", "utm_source=promo&utm_medium=link"},
         {"referrer=a=b;install_referrer=x+y", "x+y"},
         {"utm_source=a", ""},
         {"referrer=50%zz", ""}};
-    EXPECT_THROW(OrvoReferralExtension::getAndroidStoreIntentRaw(), std::logic_error) << "before `init`";
+    EXPECT_THROW(OrvoReferralExtension::getAndroidStoreIntentRaw(), std::logic_error) << "must fail before `init`";
     OrvoReferralExtension::init();
     for (const auto& [raw, referrer] : cases) {
         driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
@@ -364,54 +366,54 @@ TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
     }
 }
 
-TEST_F(Collectors, TheReferrerIsToldBeforeTheInstallation) {
+TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     startAsGuest();
     auto told = world.requests("events");
     std::erase_if(told, [](const world::Request& message) { return !message.query.has("u"); });
     ASSERT_EQ(told.size(), 2u);
-    std::ranges::sort(told, {}, &world::Request::path); // each has a connection of its own
+    std::ranges::sort(told, {}, &world::Request::path); // sent on separate connections, so their order varies
     EXPECT_TRUE(told[0].path.ends_with("/apa/") && told[1].path.ends_with("/psr/"));
     for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
 
     world.forgetRequests();
-    MobileNetworkingManager::inited = false; // as at the next start
+    MobileNetworkingManager::inited = false; // simulates the next start
     MobileNetworkingManager::init();
     driver.run(1);
     EXPECT_TRUE(messages("psr").empty());
     EXPECT_TRUE(messages("apa").empty());
 }
 
-TEST_F(Collectors, WhatAFirstStartCouldNotTellIsToldByTheNext) {
+TEST_F(AnalyticsEvents, FailedInstallReportIsRepeatedAtTheNextStart) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     world.set({world::Condition::Down}, "events");
     startAsGuest();
     world.set({});
     for (const std::size_t news : {1, 0}) {
         world.forgetRequests();
-        MobileNetworkingManager::init(); // as at the next start
+        MobileNetworkingManager::init(); // simulates the next start
         driver.run(1);
         EXPECT_EQ(messages("psr").size(), news);
         EXPECT_EQ(messages("apa").size(), news);
     }
 }
 
-TEST_F(Collectors, NoCollectorIsToldOfTheMinutesThatTheDeviceHasSlept) {
+TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
     startAsGuest();
     PellStatistics::startSession();
     driver.run(1);
     world.forgetRequests();
     rt::app().step(false, rt::ticks(8 * 3600));
     driver.run(1);
-    EXPECT_EQ(messages("prf").size(), 1u) << "the return";
+    EXPECT_EQ(messages("prf").size(), 1u) << "one report when the device wakes up";
     EXPECT_TRUE(world.requests("partner").empty());
     driver.run(60);
-    EXPECT_EQ(messages("prf").size(), 3u) << "and again every half minute";
+    EXPECT_EQ(messages("prf").size(), 3u) << "then one report every 30 s";
     EXPECT_EQ(world.requests("partner").size(), 1u);
 }
 
-// The network is all there, and its one way out is a proxy that counts.
-TEST_F(GameTest, AsShippedNothingLeavesTheDevice) {
+// The network is enabled, but all requests go through a proxy that counts them.
+TEST_F(GameTest, DefaultConfigurationSendsNoRequests) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
@@ -429,5 +431,5 @@ TEST_F(GameTest, AsShippedNothingLeavesTheDevice) {
 
     rt::http().get("http://collector.invalid/", rt::forever(), {});
     driver.run(0.1);
-    EXPECT_EQ(proxy.requests(), 1) << "it would have been seen";
+    EXPECT_EQ(proxy.requests(), 1) << "the proxy counts the game's requests";
 }

@@ -17,7 +17,7 @@ namespace {
 constexpr int hour = 3600, day = 24 * hour;
 
 struct Notifications : WorldTest {
-    double midnight = 0; // of the player's day
+    double midnight = 0; // start of the current day in the player's time zone
 
     void setTime(double hours) {
         const double zone = rt::timeZoneMinutes() * 60;
@@ -34,16 +34,16 @@ struct Notifications : WorldTest {
         for (const auto& [id, notice] : driver.devices.notifications->planned) all += when(id, notice.at);
         driver.foreground();
         driver.run(2);
-        EXPECT_TRUE(driver.devices.notifications->planned.empty()) << "back in front";
+        EXPECT_TRUE(driver.devices.notifications->planned.empty()) << "returning to the game cancels all notifications";
         return all;
     }
 };
 
 } // namespace
 
-TEST_F(Notifications, ADaysPlanKeepsThreeHoursApartAndOutOfTheNight) {
+TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     const struct {
-        std::vector<double> wishes; // hours from 12:00
+        std::vector<double> wishes; // hours after 12:00
         const char* plan;
     } cases[] = {{{10.5}, "0 +1 9:30, "},
                  {{15.25}, "0 +1 9:15, "},
@@ -61,15 +61,15 @@ TEST_F(Notifications, ADaysPlanKeepsThreeHoursApartAndOutOfTheNight) {
     }
 }
 
-TEST(DayPlanTest, TheNightIsThatOfTheReminderAlsoWhenTheClocksChangeBeforeIt) {
+TEST(ReminderHoursTest, NightHoursRespectDaylightSavingChanges) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     constexpr struct {
         std::int64_t now, wish, rings;
-    } cases[] = {{1792395000, 7 * day, 1793003400},        // from 9:30 to 8:30 in winter's time: 9:30
-                 {1774297800, 7 * day, 1774942200},        // from 21:30 to 22:30 in summer's time: 9:30 of the next day
-                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 before the change: 9:30 after it
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // 8:30 after the change to winter time: moved to 9:30
+                 {1774297800, 7 * day, 1774942200},        // 22:30 after the change to summer time: moved to 9:30
+                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 before the change: moved to 9:30 after the change
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
         EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
@@ -77,7 +77,7 @@ TEST(DayPlanTest, TheNightIsThatOfTheReminderAlsoWhenTheClocksChangeBeforeIt) {
     zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
 }
 
-TEST_F(Notifications, AModuleThatFailsDoesNotKeepTheGameFromStarting) {
+TEST_F(Notifications, GameStartsDespiteFailingNotificationModule) {
     struct Broken : rt::scripted::Notifications {
         bool supported() const override { throw std::runtime_error("no service"); }
     };
@@ -87,7 +87,7 @@ TEST_F(Notifications, AModuleThatFailsDoesNotKeepTheGameFromStarting) {
     start();
 }
 
-TEST_F(Notifications, WhoLeavesInTheEveningIsRemindedTheNextDay) {
+TEST_F(Notifications, LeavingInTheEveningMovesRemindersToTheNextDay) {
     driver.preparations.push_back([] {
         SeedPacksList::initList(*rt::json::parse(R"({"0": {"id": "30", "action": "1"}, "1": {"id": "100", "action": "1"}})"));
     });
@@ -95,14 +95,14 @@ TEST_F(Notifications, WhoLeavesInTheEveningIsRemindedTheNextDay) {
     setTime(21);
     Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
     Main::player.setRegistered(8 * day);
-    rt::Value user = Connection::load()["user"]; // in a level nothing else counts the lives
+    rt::Value user = Connection::load()["user"]; // leaving the game reads the lives from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The gold's reminder would follow that of the week at midnight; that of the lives comes whenever they are full.
+    // The gold reminder is dropped: it would come at midnight, after the weekly reminder. The lives reminder may come at night.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 
-TEST_F(Notifications, ThePlayerAndTheServerSwitchKindsOff) {
+TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
     startAsGuest(20, 101);
     QuestManager::isQuestNew = true;
     const struct {

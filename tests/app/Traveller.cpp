@@ -17,11 +17,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr double glance = 0.25;     // seconds between two looks at the screen
-constexpr int mostGlances = 40'000; // on the way to one goal: some dozens of tries
-constexpr int glancesOfRest = 16;   // longer than any window lets him wait
+constexpr double glance = 0.25;     // seconds between two checks of the screen
+constexpr int mostGlances = 40'000; // limit for one goal: enough for dozens of tries
+constexpr int glancesOfRest = 16;   // longer than any pause before the next window
 
-// Every other window is closed.
+// The button that starts or repeats a level in each of these windows. All other windows are closed.
 const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"},
                                                    {"BossIntroDialog", "btnPlay"},
                                                    {"RetryLevelDialog", "ok_button"},
@@ -30,7 +30,7 @@ const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"
                                                    {"SelectBossDamage", "damag0"},
                                                    {"StartLevelOnTime", "btnStart"}};
 
-bool hasWindow() { return !Dialog::createdDialogs().empty(); } // hasAnyDialog() would fill the log
+bool hasWindow() { return !Dialog::createdDialogs().empty(); } // hasAnyDialog() writes to the log at each call
 
 bool isMapFree() { return Display::isMap() && !LevelLoadingPanel::onScreen && !hasWindow() && !HelperHF::onScreen; }
 
@@ -63,7 +63,7 @@ void Traveller::tendQuests() {
     for (int slot = 1; const rt::DisplayObject* const arrow = driver_.find("quests/" + std::to_string(slot) + "/status");
          ++slot) {
         if (!arrow->visible()) continue;
-        driver_.press("quests/" + std::to_string(std::exchange(slot, 0))); // the column may change
+        driver_.press("quests/" + std::to_string(std::exchange(slot, 0))); // start again: the icons may have moved
         comeToRest();
     }
 }
@@ -82,7 +82,7 @@ void Traveller::goOnUntil(const std::string& window) {
 }
 
 void Traveller::waitFor(const std::string& window) {
-    constexpr double longest = 300; // seconds; no level's clock runs longer
+    constexpr double longest = 300; // seconds; longer than any level's time limit
     for (double waited = 0; frontWindow() != window; waited += glance) {
         if (waited > longest) throw drive::Refusal(window + " does not come; " + frontWindow() + " says:\n" + driver_.texts());
         driver_.run(glance);
@@ -113,14 +113,14 @@ void Traveller::act() {
 }
 
 void Traveller::answer(const std::string& window) {
-    if (window == "LevelCompletedPopup" || window == "MegaHarvesterPanel") return; // they leave by themselves
+    if (window == "LevelCompletedPopup" || window == "MegaHarvesterPanel") return; // these windows close by themselves
     if (const auto way = waysIn.find(window); goal_ && way != waysIn.end()) {
         if (!reaches(way->second)) return;
         if (Main::player.life == 0 && window != "StartLevelOnTime") return waitForLives();
         tries += window != "SelectBossDamage" && window != "StartLevelOnTime";
         driver_.press(way->second);
     } else if (window == "QuestDialog" && (HelperHF::hasInstance() || !reaches("close_button"))) {
-        if (reaches("skip_button")) driver_.press("skip_button"); // begins it, or takes the reward
+        if (reaches("skip_button")) driver_.press("skip_button"); // begins the quest or takes its reward
     } else if (reaches("close_button")) {
         driver_.press("close_button");
     } else {
@@ -138,7 +138,7 @@ void Traveller::waitForLives() {
 }
 
 void Traveller::followLesson() {
-    driver_.run(1); // the cook comes in
+    driver_.run(1); // wait until the cook has appeared
     if (!HelperHF::onScreen) return;
     if (!Display::isGame()) return reaches("quests/1") ? driver_.press("quests/1") : driver_.tap({5, 5});
     for (const char* const booster : {"pick", "locust", "plus1", "cat"})
@@ -151,7 +151,7 @@ void Traveller::useBooster(const char* button) {
     ++boosterLessons;
     driver_.press(button);
     driver_.run(1.5);
-    if (!HelperHF::onScreen) return; // it needed no aiming
+    if (!HelperHF::onScreen) return; // the booster needed no target
     if (!GamePanel::instance->boosterTargetWasChosen()) {
         const auto isLit = [this](int column, int row) {
             const BallPtr& piece = playing_.field().getBallByPosition(column, row);
@@ -165,7 +165,7 @@ void Traveller::useBooster(const char* button) {
 
 void Traveller::move() {
     if (playing_.hasEnded()) return;
-    if (playing_.field().isCauldronJugActive) { // a lesson has put it into his hand
+    if (playing_.field().isCauldronJugActive) { // a lesson has activated the jug
         const auto takesPotion = [this](int column, int row) {
             return BubbleCell::isVulnerableToCauldronPotion(playing_.field().cellAt(column, row));
         };

@@ -7,28 +7,28 @@
 
 namespace hollyfen {
 
-// Goes from level to level through the map and its windows, by touches alone. He does what the cook tells him, spends no gold,
-// uses a booster only in its lesson, and puts the device away when he has no life. Where he gets no further he throws.
+// Plays level after level through the map and its windows, using only touches. Follows the lessons, spends no gold and uses
+// boosters only in their lessons. Without lives, puts the game into the background until they refill. Throws if it gets stuck.
 class Traveller {
 public:
     explicit Traveller(drive::Driver& driver) : driver_(driver) {}
 
-    void win(int level);          // from the map, in as many tries as it takes, and back to it
-    void reachResults(int level); // the same, as far as the window of his win
-    void enter(int level);        // until the field waits for him
-    void comeToRest();            // on the map, with every window and lesson behind him
-    void tendQuests();            // begins the new ones and takes the rewards of those that are done
-    // Plays on and answers the windows. A window that is waited for is left to the caller.
+    void win(int level);          // repeats the level until it is won, then returns to the map
+    void reachResults(int level); // like win(), but stops at the results window
+    void enter(int level);        // opens the level and waits until it accepts moves
+    void comeToRest();            // returns to the map and ends all windows and lessons
+    void tendQuests();            // begins new quests and takes the rewards of completed quests
+    // Keeps playing and answers all windows until `arrived` returns true or `window` opens. That window stays open.
     void goOnUntil(const std::function<bool()>& arrived, const std::string& what);
     void goOnUntil(const std::string& window);
-    void waitFor(const std::string& window); // without a touch
-    void useBooster(const char* button);     // as its lesson shows
+    void waitFor(const std::string& window); // waits without touching anything
+    void useBooster(const char* button);     // follows the booster's lesson
     bool reaches(const std::string& path) const;
 
     int tries = 0, waitsForLives = 0, boosterLessons = 0;
 
 private:
-    static std::string frontWindow(); // its class, once it has come to rest
+    static std::string frontWindow(); // its class name; empty if there is none or it still moves
     void act();
     void answer(const std::string& window);
     void waitForLives();
@@ -40,7 +40,7 @@ private:
 
     drive::Driver& driver_;
     LevelPlayer playing_;
-    int goal_ = 0; // the level that he has yet to win
+    int goal_ = 0; // the level to win or to enter; 0: none
 };
 
 } // namespace hollyfen

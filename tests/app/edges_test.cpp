@@ -6,14 +6,14 @@ using namespace hollyfen;
 
 namespace {
 
-struct Edges : MiniGameTest {
-    Edges() {
+struct WindowSizes : MiniGameTest {
+    WindowSizes() {
         driver.options.mode = rt::Renderer::Mode::Offscreen;
-        driver.resize(1920, 1080, 96); // a monitor, whose density decides on the map's zoom
+        driver.resize(1920, 1080, 96); // a desktop monitor: its density sets the map's zoom
     }
     void expectNoGap(
         const std::string& screen, const std::function<void()>& go = [] {}) {
-        constexpr rt::Color gap = 0xffff00ff; // no picture has it
+        constexpr rt::Color gap = 0xffff00ff; // a colour that no picture contains
         rt::stage().setColor(gap & 0xffffff);
         for (const auto& [width, height] :
              {std::pair{1920, 1080}, {1920, 1200}, {1366, 768}, {1000, 700}, {600, 600}, {541, 963}, {1080, 1920}}) {
@@ -21,14 +21,14 @@ struct Edges : MiniGameTest {
             driver.run(0.3);
             go();
             EXPECT_EQ(std::ranges::count(rt::stage().snapshot().read(0, 0, width, height), gap), 0)
-                << "pixels of the " << screen << " at " << width << " x " << height;
+                << "uncovered pixels in the " << screen << " at " << width << " x " << height;
         }
     }
 };
 
 } // namespace
 
-TEST_F(Edges, EveryScreenReachesThemWhateverTheWindowsSize) {
+TEST_F(WindowSizes, EveryScreenFillsTheWindow) {
     startLoggedIn({.level = 12, .gold = 200});
     expectNoGap("menu");
     LevelLoadingPanel::getInstance().show();

@@ -19,7 +19,7 @@ namespace {
 constexpr int timedLevel = 6, bossLevel = 10, questLevel = 16;
 constexpr int morning = 9, noon = 12;
 
-// All that a player would miss. Lives are left out: they come with time.
+// Everything that must survive a restart. Lives are left out because they refill over time.
 std::string belongings() {
     std::string text =
         fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.coins());
@@ -36,14 +36,14 @@ void expectBelongings(const Life& life) {
     EXPECT_EQ(belongings(), noted);
 }
 
-// The same journey on whatever day it is run.
+// Starts at a fixed date, so that the test does not depend on the current day.
 void startAt(ShopTest& game, int hour) {
-    constexpr double day = 1'800'057'600; // its midnight
+    constexpr double day = 1'800'057'600; // midnight of that date, Unix time
     game.driver.preparations.push_back([hour] { rt::setWallClock(day + hour * 3600); });
     game.start();
 }
 
-// Without a server, a store or a login.
+// Starts the game without a server, a store or a login.
 void startAsShipped(ShopTest& game, int hour) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
@@ -78,7 +78,7 @@ struct Journey : Traveller {
         EXPECT_EQ(Main::player.life, lives - 1);
     }
 
-    // He has come further on another device.
+    // Logs in to an account that is further ahead than this device.
     void logIn() {
         life.player = {.level = questLevel, .gold = 100};
         world::join(life.world, life.player);
@@ -103,7 +103,7 @@ struct Journey : Traveller {
         life.press("gift_1/btnAccept", 3);
         life.press("share_button");
     }
-    void sendLife() { // by the heart in a level's list of friends
+    void sendLife() { // with the heart button in a level's friends list
         const rt::Value mail = world::account(life.world, "fbm", "100002")["mail_in"];
         const std::size_t before = mail.size();
         life.press(std::to_string(questLevel));
@@ -119,7 +119,7 @@ struct Journey : Traveller {
         EXPECT_EQ(life.finishedOrders(), 1);
     }
     void spinWheel() {
-        life.world.state("wheel").set("next", 4); // 50 gold
+        life.world.state("wheel").set("next", 4); // the prize of 50 gold
         life.press("btnWheel", 3);
         life.press("btnSpin", 9);
         life.press("btnOk");
@@ -127,16 +127,16 @@ struct Journey : Traveller {
 
     void raiseButterflies() {
         const auto isDone = [this] { return life.textOf("quests/1/status/text") == "Done"; };
-        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel); // a win takes five of the thirty
+        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel); // each win collects 5 of the 30 butterflies
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
         expectGold(5, [this] { life.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 
-    // Cell after cell, to the first mine.
+    // Opens one cell after the other until a mine explodes.
     void playMiniGame() {
         life.press("mines_btn");
-        life.press("close_button", 3); // the rules
+        life.press("close_button", 3); // closes the rules
         life.press("play_btn", 6);
         ASSERT_TRUE(MinesweeperManager::activeGame());
         for (int place = 0; place < 64 && !Dialog::hasAnyDialog(); ++place)
@@ -146,7 +146,7 @@ struct Journey : Traveller {
     }
 };
 
-// Each with what it has counted.
+// The active quests with their progress.
 std::string openQuests() {
     std::string text;
     for (const auto& quest : QuestManager::instance().active_quests()) {
@@ -156,7 +156,8 @@ std::string openQuests() {
     return text;
 }
 
-// What playing on does not do, he skips with what the others have paid: using boosters, and going back for stars.
+// Begins quests and takes their rewards. Quests that need boosters or more stars in old levels are skipped with gold, because
+// playing on does not complete them.
 void tendQuests(Traveller& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
     traveller.tendQuests();
@@ -172,7 +173,7 @@ using LongJourney = ShopTest;
 
 } // namespace
 
-TEST(Journey, FromTheFirstLessonThroughEveryFeatureAndAllOfItOutlivesAKill) {
+TEST(RestartAfterKill, ProgressOfEveryFeatureIsKept) {
     const Lives device;
     device.live([](Life& life) {
         Journey journey(life, morning);
@@ -198,7 +199,7 @@ TEST(Journey, FromTheFirstLessonThroughEveryFeatureAndAllOfItOutlivesAKill) {
     });
 }
 
-TEST(Journey, AsShippedAndWithoutANetworkItGoesOnAfterAKill) {
+TEST(RestartAfterKill, OfflinePlayerCanContinue) {
     const Lives device;
     device.live([](Life& life) {
         startAsShipped(life, morning);
@@ -218,8 +219,8 @@ TEST(Journey, AsShippedAndWithoutANetworkItGoesOnAfterAKill) {
     });
 }
 
-// Takes a minute or two: game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
-TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelAndDoesEveryQuestWithoutAStoreOrAServer) {
+// Takes one or two minutes. Run: game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
+TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     startAsShipped(*this, morning);
     Traveller traveller(driver);
     const int last = world::lastLevel();
@@ -236,5 +237,5 @@ TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelAndDoesEveryQuestWithoutAStoreO
     EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
     traveller.comeToRest();
     tendQuests(traveller);
-    EXPECT_EQ(openQuests(), "") << "playing on does them all";
+    EXPECT_EQ(openQuests(), "") << "all quests are completed in the end";
 }

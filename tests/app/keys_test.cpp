@@ -19,22 +19,22 @@ using namespace hollyfen;
 
 namespace {
 
-struct Keys;
+struct DeviceKeys;
 
-// A key in one moment of the game. The windows that it closes in ordinary play are tested with their features.
+// A key press in a certain situation. Each feature's own tests cover the windows that the back key normally closes.
 struct Moment {
     const char* name;
     const char* key;
-    void (*reach)(Keys&);
-    const char* before; // what the player sees,
-    const char* after;  // a moment after the key,
-    const char* later;  // and when the game has gone on by itself
+    void (*reach)(DeviceKeys&);
+    const char* before; // screen and windows before the key press
+    const char* after;  // immediately after the key press
+    const char* later;  // after `secondsUntilLater`
     double secondsUntilLater = 3;
 };
 
 void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.key; }
 
-struct Keys : MiniGameTest, testing::WithParamInterface<Moment> {
+struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
     static std::string sight() {
         constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
         std::string seen = screens[Display::getInstance().screen()];
@@ -64,7 +64,7 @@ struct Keys : MiniGameTest, testing::WithParamInterface<Moment> {
 
 const Moment moments[] = {
     {"CancelsTheWaitForTheLobby", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAs();
          game.world.set({world::Condition::Silent}, "game");
          game.driver.press("mines_btn");
@@ -72,27 +72,27 @@ const Moment moments[] = {
      },
      "map spinner", "map", "map"},
     {"LetsTheLobbyCome", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAs();
          game.press("mines_btn");
-         game.press("close_button", 0.9); // of the rules, which it follows
+         game.press("close_button", 0.9); // closes the rules; the lobby opens next
      },
      "map", "map", "map MinerDialog"},
     {"LetsTheWheelStop", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAs();
          game.press("btnWheel", 3);
          game.press("btnSpin", 1);
      },
      "map WheelDialog", "map WheelDialog", "map WheelDialog WheelOfFortunePopup", 7},
     {"ClosesTheBossIntro", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          game.press("10");
      },
      "map BossIntroDialog", "map", "map"},
     {"ClosesTheWindowBehindWhichTheBossIntroWaits", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          MessageDialog::getInstance().showMessage("A gift", "has come");
          game.driver.run(0.1);
@@ -101,7 +101,7 @@ const Moment moments[] = {
      },
      "map MessageDialog", "map", "map BossIntroDialog"},
     {"LeavesAGiftThatHasNotComeYet", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          MessageDialog::getInstance().showMessage("A message", "before the gift");
          BoosterUnlockedDialog::showAdLinkGift(rt::Value::list({rt::Value::record({{"type", "coins"}, {"count", 5}})}));
@@ -111,14 +111,14 @@ const Moment moments[] = {
      },
      "map", "map", "map BoosterUnlockedDialog"},
     {"LetsTheGiftOfALinkCome", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAs();
          rt::app().invoke({"hollyfen://open?sig_reward=" + world::md5("25.spring") + "&reward=25.spring"});
          game.driver.run(0.5);
      },
      "map", "menu", "menu BoosterUnlockedDialog"},
     {"DoesNotStartATimedLevel", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(6);
          game.press("6");
          game.driver.press("btnPlay");
@@ -126,47 +126,47 @@ const Moment moments[] = {
      },
      "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
     {"LetsHeroModeBegin", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvesterPanel::isOnScreen);
      },
      "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
     {"LetsHeroModeGoOn", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvest::isActive);
      },
      "level", "level", "level", 1},
     {"LeavesTheBannerOfAWin", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(LevelCompletedPopup::isOnScreen);
      },
      "level LevelCompletedPopup", "level LevelCompletedPopup", "map LevelCompletedResultsDialog", 9},
     {"WaitsBehindTheLoadingScreen", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.startAsGuest(5);
          game.press("btnPlay", 0.4);
      },
      "map loading", "map loading", "map"},
     {"DropsWhatTheMapWasAboutToDo", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          TimeoutUtil::timeout(rt::forever(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
     {"WaitsWhileALoginTakesTheTouches", "back",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          game.driver.devices.social->answers.set("login", "silent");
          MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},
-    {"OpensTheSettingsOfTheMap", "menu", [](Keys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
-    {"OpensTheSettingsOfTheMiniGame", "menu", [](Keys& game) { game.toGame(); }, "mini-game", "mini-game settings",
+    {"OpensTheSettingsOfTheMap", "menu", [](DeviceKeys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
+    {"OpensTheSettingsOfTheMiniGame", "menu", [](DeviceKeys& game) { game.toGame(); }, "mini-game", "mini-game settings",
      "mini-game settings"},
     {"OpensNothingUnderALesson", "menu",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.withLessons = true;
          game.startAsGuest();
          game.driver.press("btnPlay");
@@ -174,7 +174,7 @@ const Moment moments[] = {
      },
      "level", "level", "level"},
     {"OpensNothingBehindTheLoadingScreen", "menu",
-     [](Keys& game) {
+     [](DeviceKeys& game) {
          game.startAsGuest(5);
          game.press("btnPlay", 0.7);
      },
@@ -183,7 +183,7 @@ const Moment moments[] = {
 
 } // namespace
 
-TEST_P(Keys, TheKey) {
+TEST_P(DeviceKeys, OpenTheExpectedScreenOrWindow) {
     const Moment& moment = GetParam();
     moment.reach(*this);
     ASSERT_EQ(sight(), moment.before);
@@ -193,4 +193,5 @@ TEST_P(Keys, TheKey) {
     EXPECT_EQ(sight(), moment.later);
 }
 
-INSTANTIATE_TEST_SUITE_P(Device, Keys, testing::ValuesIn(moments), [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Device, DeviceKeys, testing::ValuesIn(moments),
+                         [](const auto& info) { return std::string(info.param.name); });

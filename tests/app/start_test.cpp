@@ -40,26 +40,26 @@ using namespace hollyfen;
 
 namespace {
 
-std::string savedFlag() { // what a killed game would leave
+std::string savedFlag() { // read from disk, as after a killed game
     rt::closeStores();
     return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
 }
 
 } // namespace
 
-TEST_F(GameTest, ASmallScreenThatWasTurnedStartsWithoutAHost) {
+TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
     driver.resize(480, 800);
     ASSERT_EXIT((start(), driver.quit(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
     driver.resize(800, 480);
-    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // nobody answers there
+    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // no server listens there
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
 
-TEST_F(GameTest, WhoMayNotWriteToTheFolderReadsWhyTheFirstStartFails) {
+TEST_F(GameTest, UnwritableStorageFolderIsReportedAtStart) {
     const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
-    std::ofstream(file) << "no folder"; // not even root can write below it
+    std::ofstream(file) << "no folder"; // a file in place of the folder: even root cannot write below it
     driver.start();
     driver.run(8);
     ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
@@ -70,7 +70,7 @@ TEST_F(GameTest, WhoMayNotWriteToTheFolderReadsWhyTheFirstStartFails) {
     driver.options.storage = file;
 }
 
-TEST_F(GameTest, TheStartLeadsToTheMenu) {
+TEST_F(GameTest, StartLoadsDataAndAssets) {
     driver.options.arguments = {"referrer=letter", "https://example.org/gift?reward=5&sig_reward=secret"};
     start();
     EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
@@ -78,18 +78,18 @@ TEST_F(GameTest, TheStartLeadsToTheMenu) {
     EXPECT_EQ(rt::storage().read("version.xml"),
               rt::bundle().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
-    EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
+    EXPECT_EQ(savedFlag(), "1") << "if the game is killed now, this counts as a crash";
 
     EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[1]);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
+TEST_F(GameTest, QuittingDuringLoadingIsNotCountedAsCrash) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
-    EXPECT_EQ(savedFlag(), "1") << "but to be killed is one";
+    EXPECT_EQ(savedFlag(), "1") << "being killed counts as a crash";
     driver.background();
     EXPECT_EQ(savedFlag(), "0");
     driver.foreground();
@@ -99,7 +99,7 @@ TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
     EXPECT_EQ(savedFlag(), "0");
 }
 
-TEST_F(GameTest, WhoLeavesWhileItLoadsComesBackToAQuietMenu) {
+TEST_F(GameTest, LoadingInTheBackgroundPlaysNoMusic) {
     driver.start();
     driver.run(2);
     driver.background();
@@ -114,7 +114,7 @@ TEST_F(GameTest, WhoLeavesWhileItLoadsComesBackToAQuietMenu) {
     driver.press("btnPlay");
 }
 
-TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
+TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
     start();
     SoundManager::turnSoundOnOff();
     Main::instance->close();
@@ -123,8 +123,8 @@ TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
-// The first level is over with its targets, the second one goes on by itself in hero mode.
-TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
+// Level 1 ends when its targets are reached. Level 2 then continues automatically in hero mode.
+TEST_F(GameTest, WinIsKeptIfGameIsKilledAfterwards) {
     for (int level = 1; level <= 2; ++level) {
         const pid_t game = fork();
         if (game == 0) {
@@ -145,13 +145,13 @@ TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
     }
     start();
     EXPECT_EQ(Main::player.level(), 3);
-    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1) << "the free booster belongs to it";
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1) << "the win includes the free booster";
     driver.press("btnPlay");
     driver.run(5);
-    EXPECT_TRUE(BoosterUnlockedDialog::isOpen()) << "and the window that announces it";
+    EXPECT_TRUE(BoosterUnlockedDialog::isOpen()) << "a window announces the free booster";
 }
 
-TEST_F(GameTest, AMissingFileIsFetchedAgain) {
+TEST_F(GameTest, MissingAssetFileIsDownloadedAgain) {
     start();
     driver.quit();
     std::filesystem::remove(driver.options.storage + "/android/HD/map_loc7_blur.xml");
@@ -159,7 +159,7 @@ TEST_F(GameTest, AMissingFileIsFetchedAgain) {
     EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
 }
 
-TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainAtTheNextStartOrForTheLevel) {
+TEST_F(GameTest, DamagedAssetFileIsDownloadedAgain) {
     start();
     const std::filesystem::path folder = driver.options.storage + "/android/HD/";
     const auto damage = [&](const char* atlas) { std::filesystem::resize_file(folder / (std::string(atlas) + ".astc"), 1000); };
@@ -177,7 +177,7 @@ TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainAtTheNextStartOrForTheLevel
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
 
-TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
+TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
     AssetHost host;
     const std::string shelf = "/data/1.3.60//AND_HD/", broken = "CloudsSprite.zip",
                       own = "host/data/" + VersionGame::appVersionString() + "/AND_HD/";
@@ -187,7 +187,7 @@ TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     AssetsLoader::settings().config = host.url("/config.json");
     AssetsLoader::settings().base = host.url("/data");
     driver.start();
-    for (int second = 0; second < 60; ++second) driver.run(1); // each waits for the host
+    for (int second = 0; second < 60; ++second) driver.run(1); // each call waits for the host's responses
     EXPECT_FALSE(Main::instance);
     EXPECT_GE(host.fetched(broken), 3);
     EXPECT_LE(host.fetched(broken), 6);
@@ -196,7 +196,7 @@ TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     EXPECT_TRUE(isReady());
 }
 
-TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
+TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
     start();
     for (const int width : {390, 420, 767, 1081, 1440}) {
         driver.resize(width, width * 2);
@@ -209,14 +209,14 @@ TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
     EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
     driver.resize(1920, 1080);
     driver.run(1 / 60.0);
-    EXPECT_FALSE(rt::stage().visible()) << "never shown with old measures";
+    EXPECT_FALSE(rt::stage().visible()) << "the stage is hidden until its layout is updated";
     driver.run(0.2);
     EXPECT_TRUE(rt::stage().visible());
     EXPECT_EQ(Dim::W_S, 1266);
     EXPECT_EQ(Dim::H_S, 712);
 }
 
-TEST_F(GameTest, LivesComeBackWhileThePlayerIsAwayOrTheDeviceSleeps) {
+TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     start();
     struct {
         int lives, secondsToNext, away, livesThen, secondsThen;
@@ -244,7 +244,7 @@ TEST_F(GameTest, LivesComeBackWhileThePlayerIsAwayOrTheDeviceSleeps) {
     }
 }
 
-TEST_F(GameTest, ALifeThatIsPartlyWaitedForInTheGameIsNotLost) {
+TEST_F(GameTest, TimeInGameCountsTowardsTheNextLife) {
     start();
     rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);
@@ -260,7 +260,7 @@ TEST_F(GameTest, ALifeThatIsPartlyWaitedForInTheGameIsNotLost) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
 
-TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
+TEST_F(GameTest, LeavingTheMapDuringRotationShowsTheMenu) {
     start();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2);
@@ -277,10 +277,10 @@ TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(0.5);
     driver.key("back");
-    EXPECT_TRUE(Display::isMap()) << "two keys within 750 ms are one";
+    EXPECT_TRUE(Display::isMap()) << "a second key press within 750 ms is ignored";
 }
 
-TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
+TEST_F(GameTest, BackKeyIsIgnoredDuringBlockingOperations) {
     start();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2);
@@ -298,7 +298,7 @@ TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
     EXPECT_TRUE(Display::isMenu());
 }
 
-TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
+TEST_F(GameTest, BackAndMenuKeysOpenAndCloseWindows) {
     start();
     for (const bool open : {true, false}) {
         driver.key("back");
@@ -307,7 +307,7 @@ TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
         if (!open) continue;
         driver.key("menu");
         driver.run(2);
-        EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "behind the window";
+        EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "the settings must not open behind a window";
     }
     for (const bool open : {true, false}) {
         driver.key("menu");
@@ -316,7 +316,7 @@ TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
     }
 }
 
-TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
+TEST_F(GameTest, LeavingDuringLoadingPreventsLevelCreation) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
@@ -328,7 +328,7 @@ TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
     EXPECT_FALSE(Display::getInstance().game);
 }
 
-TEST_F(GameTest, FiftyScreensLeaveNothingBehind) {
+TEST_F(GameTest, RepeatedScreenChangesLeakNoResources) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
@@ -344,7 +344,7 @@ TEST_F(GameTest, FiftyScreensLeaveNothingBehind) {
         driver.run(1);
     };
     const auto state = [&] {
-        driver.run(10); // what was only passing has ended
+        driver.run(10); // wait until temporary objects are gone
         return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listeners(), rt::census::timers(),
                            rt::census::textures(), driver.tree());
     };

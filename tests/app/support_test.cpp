@@ -26,19 +26,19 @@ protected:
     Support() {
         Res::langData["en"] = embeddedFile("lang/en.xml");
         LangManager::load("en");
-        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // for the toasts
+        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // toasts are shown on it
         NetworkChecker::getInstance().setUrl(network.url("/ping"));
         rt::app().settle();
     }
     ~Support() override { Root3d::instance = nullptr; }
-    // Subject and body of the only letter, as the player reads them.
+    // Returns the decoded subject and body of the only mail.
     std::pair<std::string, std::string> letter() {
         EXPECT_EQ(device.desk->links.size(), 1u);
         const std::string link = device.desk->links.empty() ? "" : device.desk->links.back();
         const std::size_t subject = link.find("?subject="), body = link.find("&body=");
         EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
         if (body == std::string::npos) return {};
-        EXPECT_EQ(link.find('&', body + 1), std::string::npos) << "what the player writes ends no part";
+        EXPECT_EQ(link.find('&', body + 1), std::string::npos) << "the player's text must not start another parameter";
         recipient = link.substr(0, subject);
         std::string text = rt::urlDecode(link.substr(body + 6));
         std::erase(text, '\r');
@@ -52,7 +52,7 @@ protected:
 
 } // namespace
 
-TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
+TEST_F(Support, GuestFeedbackContainsOnlyDeviceData) {
     Connection::REPORT_EMAILS_LIST = rt::Value::record({{"en", "help@garden.example"}});
     Email::sendFeedback("Fine & 100% good?\nYes");
     const auto [subject, body] = letter();
@@ -61,27 +61,27 @@ TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
     EXPECT_EQ(body, "Model: unknown\nBuild: " + VersionGame::appVersionString() + "\n\n\nFine & 100% good?\nYes");
 }
 
-TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
+TEST_F(Support, SupportMailContainsPlayerIdAndServerReply) {
     Connection::REPORT_EMAILS_LIST = {};
     PellSocApi::setNetwork("vkm");
     Main::player.user_id = "77";
     MobileNetworkingManager::adv_id = "abc";
     Email::sendMail("ticket 5");
     const auto [subject, body] = letter();
-    EXPECT_EQ(recipient, "mailto:") << "the player fills it in";
+    EXPECT_EQ(recipient, "mailto:") << "without a configured address, the player enters the recipient";
     EXPECT_EQ(subject, LangManager::get("support_email_title"));
     EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
                                          "unknown", VersionGame::appVersionString()) +
                         "\n\nticket 5");
 }
 
-TEST_F(Support, WithoutNetworkThereIsNoLetter) {
+TEST_F(Support, NoMailIsOpenedWithoutNetwork) {
     NetworkChecker::getInstance().setUrl("");
     Email::sendFeedback("text");
     EXPECT_TRUE(device.desk->links.empty());
 }
 
-TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
+TEST_F(Support, ErrorLogIsUploadedBeforeSupportMailOpens) {
     LoopbackServer server([](const std::string& request) {
         const bool whole = rt::urlDecode(request).find("the last line") != std::string::npos;
         return LoopbackServer::reply("200 OK", whole ? "thanks" : "no log");
@@ -90,7 +90,7 @@ TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
     int done = 0;
     Log::add("the last line");
     LogLoader::sendReport([&done] { ++done; });
-    LogLoader::sendReport([&done] { ++done; }); // while the first one waits
+    LogLoader::sendReport([&done] { ++done; }); // while the first report is pending
     rt::app().pass(0.3);
     rt::app().settle();
     EXPECT_EQ(done, 1);
@@ -98,7 +98,7 @@ TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
     EXPECT_TRUE(letter().second.ends_with("\n\nthanks"));
 }
 
-TEST_F(Support, AFailedReportIsTriedFourTimes) {
+TEST_F(Support, FailedLogUploadIsTriedFourTimes) {
     LoopbackServer server([](const std::string&) { return LoopbackServer::reply("500 Oh", ""); });
     Connection::REPORT_URL = server.url("/log");
     LogLoader loader;
@@ -110,7 +110,7 @@ TEST_F(Support, AFailedReportIsTriedFourTimes) {
 }
 
 using ReportButton = WorldTest;
-TEST_F(ReportButton, ComesWithItsAddressAndRestsOnEachScreenWhileAReportIsSent) {
+TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     startAsGuest(20);
     const auto toggle = [this] {
         driver.key("menu");
@@ -120,7 +120,7 @@ TEST_F(ReportButton, ComesWithItsAddressAndRestsOnEachScreenWhileAReportIsSent) 
     toggle();
     EXPECT_FALSE(driver.find("btnMail"));
     toggle();
-    Connection::REPORT_URL = address; // the game's host names it late
+    Connection::REPORT_URL = address; // the address arrives late from the game's host
     toggle();
     world.set({world::Condition::Late, 10}, "logs");
     driver.press("btnMail");
@@ -135,7 +135,7 @@ TEST_F(ReportButton, ComesWithItsAddressAndRestsOnEachScreenWhileAReportIsSent) 
     EXPECT_EQ(world.heard("logs"), "log");
 }
 
-TEST_F(Support, LanguagesThatDoNotShipFallBackToEnglish) {
+TEST_F(Support, UnavailableLanguagesFallBackToEnglish) {
     for (const char* code : {"ja", "../x", ""}) {
         LangManager::load(code);
         rt::app().settle();
@@ -147,7 +147,7 @@ TEST_F(Support, LanguagesThatDoNotShipFallBackToEnglish) {
     EXPECT_EQ(LangManager::language, "en");
 }
 
-TEST(UncaughtErrors, AreCountedByAShortCode) {
+TEST(UncaughtErrors, AreSummarizedInAShortCode) {
     using Error = HelpFunctions::UncaughtError;
     EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom"}), "boom");
     EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom", .stackTrace = "Error\n\tat f::Field/go\r\tat Main"}),

@@ -16,14 +16,14 @@ using namespace assetc;
 
 namespace {
 
-// A small project with art, and what is made of it.
-class Packing : public testing::Test {
+// A small project with art, and access to the files built from it.
+class AssetPacking : public testing::Test {
 protected:
-    Packing() : folder_(scratchPath("assetc_test")) {
+    AssetPacking() : folder_(scratchPath("assetc_test")) {
         draw("art/missing.svg", 8, 8, "<rect width='8' height='8'/>");
         write("data/servers.json", R"({"version": "2", "update": "elsewhere", "internet_static": ""})");
     }
-    ~Packing() override { fs::remove_all(folder_); }
+    ~AssetPacking() override { fs::remove_all(folder_); }
 
     void write(const std::string& path, const std::string& text) { writeFile(folder_ / path, text); }
     void draw(const std::string& path, int width, int height, const std::string& shapes) {
@@ -35,7 +35,7 @@ protected:
     }
     void pack() { packProject(folder_, folder_ / "bin", folder_ / "work"); }
 
-    // As the game unpacks it from the host's archive.
+    // Returns a file from an archive of the host, as the game unpacks it.
     std::string unpacked(const std::string& device, const std::string& archive, const std::string& path) {
         const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
         for (const auto& entry : entries.value())
@@ -49,7 +49,7 @@ protected:
                                            unpacked(device, name, path + ".xml"));
     }
 
-    // Every archive's version, and the whole list's under "".
+    // Returns the version of each archive. The key "" holds the version of the whole list.
     std::map<std::string, std::string> versions(const std::string& device) {
         const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
         const rt::xml::Element& version = *list->child("version");
@@ -64,7 +64,7 @@ protected:
 
 } // namespace
 
-TEST_F(Packing, KeepsTheSizeOfAPictureWhateverItsPixels) {
+TEST_F(AssetPacking, TrimmedPictureKeepsItsOriginalSize) {
     write("art/atlases/AtlasCloud/atlas.json", R"({"scale": {"fine/": 2}, "skip": ["draft"]})");
     for (const char* name : {"plain", "fine/twin", "draft"})
         draw(fmt::format("art/atlases/AtlasCloud/{}.svg", name), 101, 60,
@@ -76,14 +76,14 @@ TEST_F(Packing, KeepsTheSizeOfAPictureWhateverItsPixels) {
             const rt::TexturePtr picture = cloud->find(name);
             EXPECT_EQ(picture->width(), 101) << name;
             EXPECT_EQ(picture->height(), 60) << name;
-            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // what was trimmed, but for a smooth edge
+            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // 40 trimmed pixels, less the antialiased edge
             EXPECT_NEAR(picture->area().width, 22, 2) << name;
         }
         EXPECT_GT(cloud->find("fine/twin")->pixels().width, cloud->find("plain")->pixels().width * 1.7);
     }
 }
 
-TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
+TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     constexpr int count = 40;
     const auto red = [](int i) { return i * 6; };
     for (int i = 0; i < count; ++i)
@@ -96,7 +96,7 @@ TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect place = bugs->find(std::to_string(i))->pixels();
-        // As far as smoothing looks in a copy of a quarter the size.
+        // Includes the neighbouring pixels that are read when the texture is shown at a quarter of its size.
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
         const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;
@@ -107,7 +107,7 @@ TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
     }
 }
 
-TEST_F(Packing, BakesAClipFromTheGroupsOfOneDrawing) {
+TEST_F(AssetPacking, CreatesClipFramesFromOneDrawing) {
     draw("art/atlases/AtlasBug/fly/_.svg", 100, 40, "<g id='bug'><rect width='10' height='10'/></g>");
     write("art/atlases/AtlasBug/fly/_.clip.json",
           R"({"frames": 5, "groups": {"bug": {"keys": [{"at": 0, "x": 10}, {"at": 2, "x": 50, "y": 20}, {"at": 4, "x": 50}]}}})");
@@ -120,7 +120,7 @@ TEST_F(Packing, BakesAClipFromTheGroupsOfOneDrawing) {
     EXPECT_EQ(bug->find("fly/0003")->pixels(), bug->find("fly/0005")->pixels()) << "frames that look alike share their pixels";
 }
 
-TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
+TEST_F(AssetPacking, VersionsChangeOnlyWithFileContents) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/atlases/AtlasCloud/cloud.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     pack();
@@ -128,7 +128,7 @@ TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
     for (const char* name : {"AtlasBug", "AtlasBoosterHand", "map_loc15_blur"})
         EXPECT_TRUE(before.contains(std::string(name) + ".zip"));
 
-    // Made anew in another place, and with a drawing that only reads differently.
+    // Rebuilds everything, with a drawing that differs only by a comment.
     fs::remove_all(folder_ / "bin");
     fs::remove_all(folder_ / "work");
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<!-- round --><circle cx='15' cy='15' r='10'/>");
@@ -136,7 +136,7 @@ TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
     EXPECT_EQ(versions("AND_SD"), before);
 
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
-    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // as after a run that was cut off
+    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // as after an interrupted build
     pack();
     auto after = versions("AND_SD");
     EXPECT_NE(after[""], before.at(""));
@@ -146,7 +146,7 @@ TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
-TEST_F(Packing, MakesAnewWhatAnotherVersionOfTheProgramHasMade) {
+TEST_F(AssetPacking, RebuildsOutputOfOtherToolVersions) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/layouts/Card.svg", 30, 30,
          "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
@@ -163,7 +163,7 @@ TEST_F(Packing, MakesAnewWhatAnotherVersionOfTheProgramHasMade) {
     for (const auto& [picture, made] : pictures) EXPECT_TRUE(readFile(picture) == made) << picture;
 }
 
-TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
+TEST_F(AssetPacking, ReportsEveryErrorWithItsLine) {
     draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
     pack();
     const auto before = versions("AND_HD");
@@ -194,10 +194,10 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
               "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "valley.json: "})
             EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
     }
-    EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";
+    EXPECT_EQ(versions("AND_HD"), before) << "the host must keep its previous files";
 }
 
-TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
+TEST_F(AssetPacking, FontSizeMatchesAtlasOnSmallDevices) {
     write("art/fonts/fontMap.json", R"({"atlas": "MapAssets", "size": 30, "letters": "17"})");
     write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
     pack();
@@ -210,7 +210,7 @@ TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
     EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
 }
 
-TEST_F(Packing, OnlyAddressesGoToTheHostAndNoSecret) {
+TEST_F(AssetPacking, PublishedConfigurationContainsNoSecrets) {
     write("data/servers.json", R"({"apiKey": "s1", "social": {"auth_key": "s2", "vkm": {"app_secret": "s3", "group": "ours"}},
                                    "mobile": "", "soc": {"vk": "", "keys": {"key": "s4"}}, "functionality": {"is_enable_quests": true},
                                    "loadingmetrics": {"enabledkt": 1}, "game_services": {"achievements": []}})");

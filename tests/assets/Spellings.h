@@ -11,24 +11,24 @@ namespace hollyfen {
 using Names = std::set<std::string, std::less<>>;
 
 std::string textOf(const std::filesystem::path& file);
-// Without their ending, from that folder of the project on: "stars/starYellow".
+// Returns the files below a project folder, relative to it and without their ending: "stars/starYellow".
 Names filesIn(const std::string& folder, const std::string& ending);
 
-// All names that the game's code, data and art spell out, read from the files.
+// Collects all names that appear in the game's code, data and art.
 struct Spellings {
     Spellings();
 
-    std::multiset<std::string, std::less<>> literals; // the code's texts in quotes
-    Names ofData;                                     // those of the data, the armatures and the attributes of layouts
-    Names labels;                                     // of the children of layouts
-    Names linked;                                     // drawings that others link, from "art/" on and without their ending
-    Names textKeys;         // literals within the first argument of a call for a text, and those marked `_text`
-    Names textStems, stems; // literals that the code goes on with: "icon_" + name, "Crystal_{}_idle"
-    std::vector<std::pair<std::string, std::string>> pictures; // the constant of an atlas, and the literal that follows it
-    std::map<std::string, int> identifiers;                    // how often each stands in the code
+    std::multiset<std::string, std::less<>> literals; // string literals in the code
+    Names ofData;                                     // strings in the data, the armatures and the layouts' attributes
+    Names labels;                                     // names of layout children
+    Names linked;                                     // drawings that other drawings link: paths below art/, without the ending
+    Names textKeys;                                   // literals passed to functions that get a text, and literals marked `_text`
+    Names textStems, stems;                           // beginnings of composed names: "icon_" + name, "Crystal_{}_idle"
+    std::vector<std::pair<std::string, std::string>> pictures; // constant of an atlas, name of a picture in it
+    std::map<std::string, int> identifiers;                    // number of occurrences in the code
 
     bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
-    // One of these stems begins it, and goes on with numbers and names that are spelled out.
+    // true if `name` is one of these stems followed by numbers and known names
     bool composes(const Names& from, const std::string& name) const;
 
 private:

@@ -23,7 +23,7 @@ using namespace hollyfen;
 
 namespace {
 
-// What has reached the disk and outlives a power cut, told by the calls that take it there.
+// Records which files would survive a power cut. The replaced sync functions below report them.
 class Disk {
 public:
     void keep(const std::string& file) {
@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    using Content = std::array<long, 3>; // a new file may get the number of a deleted one
+    using Content = std::array<long, 3>; // with the time, because a new file may reuse the inode number of a deleted file
     static Content contentOf(const std::string& file) {
         struct stat facts {};
         stat(file.c_str(), &facts);
@@ -82,14 +82,13 @@ struct Picture : LoadingPicture {
     int progress() const override { return frame; }
 };
 
-// The update as the launcher runs it, against a host that the test changes. `start` is a new start of the game on the same
-// device.
+// Runs the asset update like the launcher does, with a host that the test can change. `start` restarts the game.
 struct AssetUpdateTest : testing::Test, rt::Owner {
     AssetHost host;
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
     int ends = 0;
-    bool large = true; // the screen
+    bool large = true; // true: large screen, which uses HD assets
     std::string configuration = host.url("/config.json"), backup;
     const std::string folder = scratchPath("assets");
 
@@ -137,7 +136,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
 
 } // namespace
 
-TEST_F(AssetUpdateTest, FetchesOnlyWhatHasChanged) {
+TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
     start();
     EXPECT_EQ(ends, 1);
     EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1B1C1");
@@ -150,7 +149,7 @@ TEST_F(AssetUpdateTest, FetchesOnlyWhatHasChanged) {
 
     publish("B", "2");
     start();
-    EXPECT_EQ(asset("B"), "B1") << "the pack still bears the same version";
+    EXPECT_EQ(asset("B"), "B1") << "the version of the whole list has not changed";
     const std::string list = host.publishList("p2");
     start();
     EXPECT_EQ(fetches(), (std::vector{1, 2, 1}));
@@ -158,24 +157,24 @@ TEST_F(AssetUpdateTest, FetchesOnlyWhatHasChanged) {
     EXPECT_EQ(rt::storage().read("version.xml"), list);
 }
 
-TEST_F(AssetUpdateTest, AConnectionLostAfterTwoArchivesCostsOnlyTheThird) {
+TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
     host.cutInTheMiddle("C.zip");
     start();
     EXPECT_EQ(ends, 0);
     EXPECT_EQ(alert(), "You must be connected to the internet.");
-    EXPECT_EQ(std::ranges::count(picture.infos, "Unpacking updates"), 0) << "half an archive has not arrived";
+    EXPECT_EQ(std::ranges::count(picture.infos, "Unpacking updates"), 0) << "an incomplete archive must not be unpacked";
 
     const int tries = host.fetched("C.zip");
     publish("C", "1");
     driver->run(10);
-    EXPECT_EQ(ends, 1) << "without an answer to the alert";
-    EXPECT_EQ(alert(), "") << "which has gone by itself";
+    EXPECT_EQ(ends, 1) << "the update continues without an answer to the alert";
+    EXPECT_EQ(alert(), "") << "the alert closes by itself";
     EXPECT_EQ(asset("C"), "C1");
     EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
 }
 
-// The next start may have no network and then trusts what the list names, so the power may go after any frame.
-TEST_F(AssetUpdateTest, APowerCutLeavesNoHalfFileBehindAList) {
+// An offline start trusts the files that the local list names, so all of them must be safely on the disk before the list is.
+TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
     for (const char* const pack : {"p1", "p2"}) { // the first installation, then an update
         for (const char* const name : {"A", "B", "C"}) publish(name, pack);
         host.publishList(pack);
@@ -191,7 +190,7 @@ TEST_F(AssetUpdateTest, APowerCutLeavesNoHalfFileBehindAList) {
     }
 }
 
-TEST_F(AssetUpdateTest, WithoutANetworkOnlyCompleteAssetsOfThisVersionWillDo) {
+TEST_F(AssetUpdateTest, OfflineStartNeedsCompleteAssetsOfSameVersion) {
     start(8, rt::Network::Off);
     EXPECT_EQ(ends, 0);
     EXPECT_EQ(alert(), "You must be connected to the internet when launching the game for the first time.");
@@ -212,7 +211,7 @@ TEST_F(AssetUpdateTest, WithoutANetworkOnlyCompleteAssetsOfThisVersionWillDo) {
     EXPECT_EQ(asset("A"), "missing") << "assets of another version are deleted";
 }
 
-TEST_F(AssetUpdateTest, WhatTheHostServesBrokenIsAskedForEverMoreSlowly) {
+TEST_F(AssetUpdateTest, DelayBetweenArchiveRetriesIncreases) {
     const std::string good = AssetHost::archive("android/HD/B.xml", "B1");
     std::string flipped = good;
     flipped[good.find("B1", good.find("B.xml"))] ^= 1;
@@ -240,7 +239,7 @@ TEST_F(AssetUpdateTest, WhatTheHostServesBrokenIsAskedForEverMoreSlowly) {
     EXPECT_EQ(ends, 1);
 }
 
-TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
+TEST_F(AssetUpdateTest, InvalidResponsesCountAsFailedRequests) {
     struct {
         const char* path;
         const char* body;
@@ -262,7 +261,7 @@ TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
     }
 }
 
-TEST_F(AssetUpdateTest, AHostThatFailsKeepsNobodyOutWhoseAssetsAreComplete) {
+TEST_F(AssetUpdateTest, FailingHostDoesNotBlockInstalledGame) {
     start();
     const auto installed = rt::storage().read("version.xml");
     const std::pair<const char*, std::function<void()>> faults[] = {
@@ -284,8 +283,8 @@ TEST_F(AssetUpdateTest, AHostThatFailsKeepsNobodyOutWhoseAssetsAreComplete) {
     }
 }
 
-// As with a quota: the disk has room, though not for the player.
-TEST_F(AssetUpdateTest, TheFirstStartAsksForRoomUntilEachFileCanBeWritten) {
+// As with a disk quota: the disk has free space, but the player may not use it.
+TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     host.publish("B.zip", "1", AssetHost::archive("android/HD/B.xml", std::string(10'000, 'B')));
     const struct {
         const char* file;
@@ -315,13 +314,13 @@ TEST_F(AssetUpdateTest, TheFirstStartAsksForRoomUntilEachFileCanBeWritten) {
     host.publishList("p3");
     const FullDisk disk;
     start();
-    EXPECT_EQ(ends, 1) << "the old assets will do";
+    EXPECT_EQ(ends, 1) << "the installed assets are sufficient";
 }
 
-TEST_F(AssetUpdateTest, TheInstalledSizeOfPicturesServesWhileTheOtherCannotBeHad) {
+TEST_F(AssetUpdateTest, InstalledResolutionIsKeptIfNewResolutionIsUnavailable) {
     start();
     large = false;
-    start(); // the host has none for small screens
+    start(); // the host has no assets for small screens
     EXPECT_EQ(ends, 1);
     EXPECT_TRUE(Dim::HD);
 
@@ -330,7 +329,8 @@ TEST_F(AssetUpdateTest, TheInstalledSizeOfPicturesServesWhileTheOtherCannotBeHad
     host.serve(small + "A.zip", AssetHost::archive("android/SD/A.xml", "small"));
     start();
     EXPECT_FALSE(Dim::HD);
-    EXPECT_EQ(rt::storage().read("android/SD/A.xml"), "small") << "though its list bears the same versions";
+    EXPECT_EQ(rt::storage().read("android/SD/A.xml"), "small")
+        << "small assets are downloaded although the versions are the same";
 
     large = true;
     start(5.5, rt::Network::Off);
@@ -338,16 +338,16 @@ TEST_F(AssetUpdateTest, TheInstalledSizeOfPicturesServesWhileTheOtherCannotBeHad
     EXPECT_FALSE(Dim::HD);
 }
 
-TEST_F(AssetUpdateTest, TheBackupStepsInWithAssetsOfItsOwn) {
+TEST_F(AssetUpdateTest, BackupHostDeliversAssets) {
     host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
     backup = host.url("/backup.json");
-    configuration = "http://127.0.0.1:1/config.json"; // nobody answers there
+    configuration = "http://127.0.0.1:1/config.json"; // no server listens there
     start(10);
     EXPECT_EQ(ends, 1);
     EXPECT_EQ(asset("C"), "C1");
 }
 
-TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {
+TEST_F(AssetUpdateTest, FileNamedLikeTheAssetFolderIsIgnored) {
     start();
     SharedManager::flushData();
     host.publish("android", "1", "no archive");
@@ -357,7 +357,7 @@ TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {
     EXPECT_EQ(asset("A"), "A1");
 }
 
-TEST_F(AssetUpdateTest, AHostCannotNameFilesOfTheDevice) {
+TEST_F(AssetUpdateTest, AssetsAreNotLoadedFromFileUrls) {
     const std::string here = folder + "-here", list = here + "/1.3.60/AND_HD";
     std::filesystem::create_directories(list);
     std::ofstream(list + "/version.xml") << "<data><version v=\"p1\"/></data>";
@@ -367,14 +367,14 @@ TEST_F(AssetUpdateTest, AHostCannotNameFilesOfTheDevice) {
     std::filesystem::remove_all(here);
 }
 
-TEST_F(AssetUpdateTest, AnArchiveMayBearAnyName) {
+TEST_F(AssetUpdateTest, ArchiveNamesMayContainSpecialCharacters) {
     publish("Äpfel & Birnen #1?", "1");
     host.publishList("p1");
     start();
     EXPECT_EQ(ends, 1);
 }
 
-TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {
+TEST_F(AssetUpdateTest, DamagedLocalListCausesFullDownload) {
     start();
     SharedManager::flushData();
     rt::storage().write("version.xml", "<data><vers");
@@ -383,7 +383,7 @@ TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {
     EXPECT_EQ(fetches(), (std::vector{2, 2, 2}));
 }
 
-TEST(AssetVersionsTest, NamesThatReachBeyondTheDownloadsAreRefused) {
+TEST(AssetVersionsTest, UnsafeFileNamesAreRejected) {
     for (const char* name : {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml",
                              "Log.txt", "log.old.txt", "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db",
                              "a/./b.zip", "running", "android", "version.xml/a.zip"})

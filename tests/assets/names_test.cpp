@@ -44,7 +44,7 @@ bool hasOneBeginning(const Names& names, const std::string& start) {
     return next != names.end() && next->starts_with(start);
 }
 
-// Name and value of each `const char*` in that header; a value may be the name of another.
+// Returns the name and value of each `const char*` in a header. One constant may be defined by the name of another.
 std::map<std::string, std::string> constantsOf(const std::string& header) {
     std::map<std::string, std::string> constants;
     const std::string code = textOf(PROJECT_FOLDER + "/src/" + header);
@@ -54,7 +54,7 @@ std::map<std::string, std::string> constantsOf(const std::string& header) {
     return constants;
 }
 
-// Whatever the game asks for in vain while this lives fails the test.
+// Fails the test if the game logs a missing asset while this object exists.
 struct Misses {
     Misses() {
         rt::log::setSink([this](rt::log::Level, const std::string& line) {
@@ -71,9 +71,9 @@ struct Misses {
 
 } // namespace
 
-// The other languages have what English has: see the test of the texts. A key in a table is seen by its mark, and one that lacks
-// the mark leaves its text unused.
-TEST(Names, TheTextsAreThoseThatTheGameNames) {
+// Checks only English, because another test compares the languages. Keys in tables need the mark `_text`. Without the mark, the
+// test reports their texts as unused.
+TEST(AssetNames, TextsMatchKeysUsedByGame) {
     const Spellings named;
     Names keys;
     const auto english = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/en.xml"));
@@ -82,22 +82,22 @@ TEST(Names, TheTextsAreThoseThatTheGameNames) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    const std::regex wordOfTask(R"((\w+?)[25]?_\d+)"); // its type, the form for few or many, its item
+    const std::regex wordOfTask(R"((\w+?)[25]?_\d+)"); // type of the task, form for few or many, number of the item
     for (const std::string& key : keys) {
         std::smatch word;
         EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
                     (std::regex_match(key, word, wordOfTask) && named.ofData.contains(word.str(1))))
-            << "nothing names the text " << key << ", or its key lacks the mark _text";
+            << "nothing uses the text " << key << ", or its key lacks the mark _text";
     }
 }
 
-TEST(Names, TheSoundsAreThoseThatTheGamePlays) {
+TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     const Spellings named;
     std::string scores;
     for (const std::string& file : filesIn("art/sound", ".txt")) scores += textOf(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
     Names made = allMatches(scores, std::regex(R"((?:^|\n)sound (\w+))")), ids, files;
     for (const auto& [id, file] : MSound::filesDictionary()) {
-        EXPECT_TRUE(made.contains(file)) << id << " is to be " << file;
+        EXPECT_TRUE(made.contains(file)) << id << " needs the missing sound " << file;
         ids.insert(id), files.insert(file);
     }
     for (const std::string& file : made) EXPECT_TRUE(files.contains(file) || named.has(file)) << "nothing plays " << file;
@@ -105,13 +105,13 @@ TEST(Names, TheSoundsAreThoseThatTheGamePlays) {
     const Names silent{MSound::INGREDIENT, MSound::ZOOM_IN};
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id)) << id;
-        // It is declared, and stands in the table unless it is the beginning of several ids.
+        // One occurrence is the declaration. Another is in the table, unless the id is the common beginning of several ids.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
 }
 
-TEST(Names, ThePicturesAreThoseThatTheGameNames) {
+TEST(AssetNames, PicturesMatchNamesUsedByGame) {
     const Spellings named;
     const auto atlases = constantsOf("assets/Root3dAsset.h");
     for (const auto& [constant, name] : atlases) EXPECT_GT(named.identifiers.at(constant), 1) << "nothing uses " << constant;
@@ -123,7 +123,7 @@ TEST(Names, ThePicturesAreThoseThatTheGameNames) {
     for (const std::string& file : filesIn("art/atlases", ".svg")) {
         const std::string atlas = file.substr(0, file.find('/'));
         std::string region = file.substr(atlas.size() + 1);
-        if (region.ends_with("/_")) region.pop_back(); // a clip whose frames bear only their numbers
+        if (region.ends_with("/_")) region.pop_back(); // a clip whose frames are named only by numbers
         regions.insert(region);
         const auto slash = region.find('/');
         if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
@@ -135,14 +135,14 @@ TEST(Names, ThePicturesAreThoseThatTheGameNames) {
                     named.linked.contains("atlases/" + file))
             << "nothing shows " << file;
     }
-    // Wherever it stands, what begins with a folder of an atlas is the name of a picture.
+    // Every literal that begins with a folder of an atlas is the name of a picture.
     for (const std::string& literal : named.literals) {
         if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
-        EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "nobody has drawn " << literal;
+        EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;
     }
 }
 
-TEST(Names, TheLayoutsAreThoseThatTheGameNames) {
+TEST(AssetNames, LayoutsMatchNamesUsedByGame) {
     const Spellings named;
     std::string code;
     for (const std::string ending : {".h", ".cpp"})
@@ -161,10 +161,11 @@ TEST(Names, TheLayoutsAreThoseThatTheGameNames) {
         EXPECT_TRUE(named.labels.contains(place)) << "no layout has the placeholder " << place;
     for (const std::string& layout : wanted) ADD_FAILURE() << "there is no layout " << layout;
     for (const std::string& file : named.linked)
-        EXPECT_TRUE(std::filesystem::exists(PROJECT_FOLDER + "/art/" + file + ".svg")) << "a drawing links " << file;
+        EXPECT_TRUE(std::filesystem::exists(PROJECT_FOLDER + "/art/" + file + ".svg"))
+            << "a drawing links the missing file " << file;
 }
 
-TEST(Names, TheLanguageButtonHasTheFlagOfEachLanguageInItsPlace) {
+TEST(AssetNames, LanguageButtonFlagsMatchLanguageOrder) {
     const std::string button = textOf(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
     const std::regex flag(R"(flag_(\w+)\.svg)");
     std::vector<std::string> flags;
@@ -172,7 +173,7 @@ TEST(Names, TheLanguageButtonHasTheFlagOfEachLanguageInItsPlace) {
     EXPECT_EQ(flags, std::vector<std::string>(LangManager::ALL.begin(), LangManager::ALL.end()));
 }
 
-TEST(Names, EveryArmatureFontAndParticleEffectIsUsed) {
+TEST(AssetNames, EveryArmatureFontAndParticleEffectIsUsed) {
     const Spellings named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json")) EXPECT_TRUE(named.has(name)) << folder << "/" << name;
@@ -180,13 +181,13 @@ TEST(Names, EveryArmatureFontAndParticleEffectIsUsed) {
          allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
-        // Once it is declared, and once it stands in the table.
+        // Two occurrences are the declaration and the entry in the table.
         EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }
 
-// The names that are put together from data, by the game's own code and for all of the data.
-TEST_F(GameTest, EveryItemPackTargetAndQuestHasItsPictures) {
+// Checks the names that the game composes from data, by running its own code for all of the data.
+TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     start();
     const Misses misses;
     const auto dataOf = [](const std::string& name) { return rt::json::parse(textOf(PROJECT_FOLDER + "/data/" + name)).value(); };
@@ -205,12 +206,12 @@ TEST_F(GameTest, EveryItemPackTargetAndQuestHasItsPictures) {
         }
 }
 
-// Plays with what the build has packed and listens for what the game asks for in vain.
-TEST_F(GameTest, APlayerMissesNothing) {
+// Plays with the packed assets and fails if the game logs a missing one.
+TEST_F(GameTest, GameReportsNoMissingAssets) {
     start();
     const Misses misses;
 
-    // Every piece and every overlay; what fills its cell alone lies on a 0.
+    // Contains every piece and every overlay. Overlays that need a cell without a piece lie on a 0.
     const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
                                "81 82 83 84 85 86 901 902\n91 92 93 94 95 96 903 907\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 908 909\n";
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"
@@ -224,7 +225,7 @@ TEST_F(GameTest, APlayerMissesNothing) {
         for (int move = 0; move < 2 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
     }
     const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
-    ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // looks up the pictures of all
+    ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // looks up the pictures of all effects
     place->add(rt::make<SkelWand>())->playState(SkelObject::ACTION);
     place->add(rt::make<SkelWandEffect>())->playState(SkelObject::ACTION);
     place->add(rt::make<SkelLocust>())->playState(SkelObject::ACTION);
@@ -245,5 +246,5 @@ TEST_F(GameTest, APlayerMissesNothing) {
         driver.run(0.1);
     }
     EXPECT_TRUE(player.hasEnded());
-    driver.run(12); // the results
+    driver.run(12); // until the results are shown
 }

@@ -8,7 +8,7 @@
 using hollyfen::Base64;
 using hollyfen::CRC32;
 
-TEST(Codes, Base64HasTheFormOfTheServer) {
+TEST(Encodings, Base64MatchesServerFormat) {
     struct Case {
         std::string text, encoded;
     };
@@ -31,21 +31,21 @@ TEST(Codes, Base64HasTheFormOfTheServer) {
     EXPECT_EQ(two.substr(76), "\nYQ==");
 }
 
-TEST(Codes, Base64ReadsOverWhatIsNotItsOwn) {
+TEST(Encodings, Base64DecoderSkipsInvalidCharacters) {
     EXPECT_EQ(Base64::Decode("YW\nJj"), "abc");
     EXPECT_EQ(Base64::Decode("YQ"), "a");
     EXPECT_EQ(Base64::Decode("Y"), "");
-    EXPECT_EQ(Base64::Decode("YQ==Yg==").size(), 3u) << "what follows a \"=\" counts too";
-    EXPECT_EQ(Base64::Decode("w6k="), "é") << "bytes";
+    EXPECT_EQ(Base64::Decode("YQ==Yg==").size(), 3u) << "data after a \"=\" is decoded too";
+    EXPECT_EQ(Base64::Decode("w6k="), "é") << "bytes are returned unchanged";
 }
 
-TEST(Codes, NamesOfAnyScriptSurviveTheRoadToTheServer) {
+TEST(Encodings, EncodedNamesKeepUnicodeCharacters) {
     const rt::Value player = rt::Value::record({{"name", "Вера é 😀"}});
     const std::string sent = Base64::Encode(rt::json::write(player, {.ascii = true}));
     EXPECT_EQ(rt::json::parse(Base64::Decode(sent)), player);
 }
 
-TEST(Codes, ChecksumIsTheOneOfZipFiles) {
+TEST(Encodings, ChecksumMatchesZipCrc32) {
     EXPECT_EQ(CRC32::checkSum(""), 0u);
     EXPECT_EQ(CRC32::checkSum("123456789"), 0xcbf43926u);
 }

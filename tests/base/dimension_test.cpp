@@ -9,9 +9,9 @@ using rt::devices::Orientation;
 
 namespace {
 
-class Screen : public SteppedApp {
+class ScreenSize : public SteppedApp {
 protected:
-    Screen() {
+    ScreenSize() {
         rt::app().resize(1080, 1920);
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, &owner_, [this] { ++resizes; });
     }
@@ -29,15 +29,15 @@ private:
     rt::Owner owner_;
 };
 
-class Turning : public Screen {
+class ScreenRotation : public ScreenSize {
 protected:
-    Turning() {
+    ScreenRotation() {
         device.facts->accelerometer = true;
         start(1080, 1920);
         steps(5);
         DimensionManager::turnOnAutoOrient();
     }
-    // The player turns the device; what the screen shows after so many seconds.
+    // Returns the orientation that the screen shows after this time.
     Orientation after(double seconds) {
         rt::app().pass(seconds);
         return device.facts->shown;
@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(Screen, IsMeasured) {
+TEST_F(ScreenSize, SizeSelectsLayoutAndScale) {
     struct Case {
         int width, height;
         double dpi;
@@ -72,7 +72,7 @@ TEST_F(Screen, IsMeasured) {
     }
 }
 
-TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndTheLastPictureStaysUntilThen) {
+TEST_F(ScreenSize, ResizeIsReportedAfterAShortDelay) {
     start(1080, 1920);
     steps(5);
     EXPECT_EQ(resizes, 1);
@@ -80,7 +80,7 @@ TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndTheLastPictureStaysUntilThen) {
     steps(1);
     EXPECT_EQ(resizes, 1);
     EXPECT_FALSE(rt::stage().visible());
-    rt::app().resize(1000, 1900); // while the first size is still waiting
+    rt::app().resize(1000, 1900); // while the first resize is still pending
     steps(6);
     EXPECT_EQ(resizes, 2);
     EXPECT_TRUE(rt::stage().visible());
@@ -88,10 +88,10 @@ TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndTheLastPictureStaysUntilThen) {
     EXPECT_TRUE(Dim::isPortrait());
 }
 
-TEST_F(Turning, TheScreenFollowsTheDeviceAtTheSecondCheck) {
+TEST_F(ScreenRotation, ScreenRotatesWhenDeviceStaysRotated) {
     device.facts->held = Orientation::RotatedRight;
-    EXPECT_EQ(after(10), Orientation::Upright) << "the system has announced nothing";
-    EXPECT_TRUE(device.facts->turnDevice(Orientation::RotatedRight)) << "the system's own turning is refused";
+    EXPECT_EQ(after(10), Orientation::Upright) << "the system has not reported a rotation";
+    EXPECT_TRUE(device.facts->turnDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
     EXPECT_EQ(after(2.1), Orientation::Upright);
     EXPECT_EQ(after(1.85), Orientation::RotatedLeft);
     EXPECT_TRUE(DimensionManager::ButtonsDisable);
@@ -99,14 +99,14 @@ TEST_F(Turning, TheScreenFollowsTheDeviceAtTheSecondCheck) {
     EXPECT_FALSE(DimensionManager::ButtonsDisable);
 }
 
-TEST_F(Turning, ADeviceTurnedBackTurnsNothing) {
+TEST_F(ScreenRotation, BriefDeviceRotationDoesNotRotateTheScreen) {
     device.facts->turnDevice(Orientation::RotatedLeft);
     rt::app().pass(2.1);
     device.facts->turnDevice(Orientation::Upright);
     EXPECT_EQ(after(10), Orientation::Upright);
 }
 
-TEST_F(Turning, WaitsWhileSomethingMoves) {
+TEST_F(ScreenRotation, RotationWaitsWhileDisabled) {
     Dim::autoOrient = false;
     device.facts->turnDevice(Orientation::UpsideDown);
     EXPECT_EQ(after(10), Orientation::Upright);

@@ -6,7 +6,7 @@
 
 using hollyfen::GameUtils;
 
-TEST(GameUtilsTimes, ShowTheChosenParts) {
+TEST(DurationFormat, ShowsOnlySelectedUnits) {
     constexpr std::int64_t all = 90061; // a day, an hour, a minute and a second
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, true, true, true), "1:01:01:01");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, false, true, true, true), "25:01:01");
@@ -18,7 +18,7 @@ TEST(GameUtilsTimes, ShowTheChosenParts) {
     EXPECT_EQ(GameUtils::getLifeTime(3600), "60:00");
 }
 
-TEST(GameUtilsChance, EndsComeHalfAsOften) {
+TEST(RandomIntegers, SmallestAndLargestValuesAreHalfAsLikely) {
     int counts[3] = {};
     for (int i = 0; i < 4000; ++i) ++counts[GameUtils::getRandom(2)];
     EXPECT_NEAR(counts[0], 1000, 150);
@@ -26,13 +26,13 @@ TEST(GameUtilsChance, EndsComeHalfAsOften) {
     EXPECT_NEAR(counts[2], 1000, 150);
 }
 
-class GameUtilsOnAPhone : public SteppedApp {
+class GameUtilsTest : public SteppedApp {
 protected:
     static rt::DisplayObject* touched(double x, double y) { return rt::stage().hitTest({x, y}); }
     rt::scripted::Set device;
 };
 
-TEST_F(GameUtilsOnAPhone, AFullDiskIsToldAndTheAnswerGoesOn) {
+TEST_F(GameUtilsTest, FullDiskAlertRunsRefreshCallback) {
     int refreshed = 0;
     const auto refresh = [&] { ++refreshed; };
     EXPECT_TRUE(GameUtils::isAvailableStorageSpace(0, refresh));
@@ -49,7 +49,7 @@ TEST_F(GameUtilsOnAPhone, AFullDiskIsToldAndTheAnswerGoesOn) {
     EXPECT_EQ(refreshed, 1);
 }
 
-TEST_F(GameUtilsOnAPhone, APurchaseTakesEveryTouchOfTheWholeScreen) {
+TEST_F(GameUtilsTest, GlobalTouchBlockCoversWholeScreen) {
     rt::app().resize(1080, 1920);
     rt::stage().content().add(rt::make<rt::Quad>(1080, 1920));
     rt::DisplayObject* game = touched(1000, 1900);
@@ -57,7 +57,7 @@ TEST_F(GameUtilsOnAPhone, APurchaseTakesEveryTouchOfTheWholeScreen) {
     EXPECT_NE(touched(1000, 1900), game);
     EXPECT_EQ(touched(1000, 1900), touched(5, 5));
     rt::app().pass(0.4);
-    GameUtils::deactivateGlobalTouch(500); // the first time counts
+    GameUtils::deactivateGlobalTouch(500); // does not extend the first block
     rt::app().pass(0.2);
     EXPECT_EQ(touched(1000, 1900), game);
 

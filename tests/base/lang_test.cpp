@@ -21,7 +21,7 @@ protected:
     Languages() {
         for (const char* code : LangManager::ALL) Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
     }
-    // A language of its own that holds only these texts.
+    // Loads a language file that contains only these texts.
     static void loadTexts(const std::string& elements, const std::string& code = "en") {
         Res::langData[code] = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n<text>" + elements + "</text>";
         LangManager::load(code);
@@ -30,16 +30,16 @@ protected:
 
 } // namespace
 
-TEST_F(Languages, PlaceholdersAreFilledInOnePass) {
+TEST_F(Languages, PlaceholdersInArgumentsAreNotReplaced) {
     loadTexts(R"(<a>{0} &amp; {1}, {0}\n\n{2}</a><empty></empty><!-- not a text -->)");
-    EXPECT_EQ(LangManager::getText("a", "{1}", "Ann"), "{1} & Ann, {1}\n\n{2}") << "a player may call himself {1}";
+    EXPECT_EQ(LangManager::getText("a", "{1}", "Ann"), "{1} & Ann, {1}\n\n{2}") << "a player may be named {1}";
     EXPECT_EQ(LangManager::getText("a", rt::Value::list({1, 2.5})), "1 & 2.5, 1\n\n{2}");
     EXPECT_EQ(LangManager::getText("a"), "{0} & {1}, {0}\n\n{2}");
     EXPECT_EQ(LangManager::get("empty"), "{empty}");
     EXPECT_EQ(LangManager::get("missing"), "{missing}");
 }
 
-TEST_F(Languages, GenderGroupsGiveOneForm) {
+TEST_F(Languages, GenderSelectsTheWordForm) {
     loadTexts("<a>[He|She] gave [his|her] [seeds] to {0} []</a><many>{0} [one|two]</many>");
     EXPECT_EQ(LangManager::getSexText("a", "2"), "He gave his seeds to {0} []");
     EXPECT_EQ(LangManager::getSexText("a", "1"), "She gave her seeds to {0} []");
@@ -52,7 +52,7 @@ TEST_F(Languages, GenderGroupsGiveOneForm) {
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2", 3), "3 one");
 }
 
-TEST_F(Languages, NumbersChooseTheirForm) {
+TEST_F(Languages, NumberSelectsThePluralForm) {
     loadTexts("<one>one</one><few>few</few><many>many</many>"
               "<duration_minute_one>one</duration_minute_one><duration_minutes>few</duration_minutes><duration_minute_rod>many</"
               "duration_minute_rod>");
@@ -62,12 +62,12 @@ TEST_F(Languages, NumbersChooseTheirForm) {
             EXPECT_EQ(LangManager::getForms(number, {"one", "few", "many"}), form) << number;
             EXPECT_EQ(LangManager::getMinutes(number), form) << number;
         }
-    EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a missing key leaves no gap";
+    EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a missing key is skipped";
     EXPECT_EQ(LangManager::getForms(5, {"one", "missing"}), "one");
     EXPECT_EQ(LangManager::getForms(5, {"missing"}), "");
 }
 
-TEST_F(Languages, DurationsAreRoundedUpToTheirLargestUnit) {
+TEST_F(Languages, DurationsAreRoundedUpToLargestUnit) {
     LangManager::load("en");
     const auto word = [](int count, const std::string& unit) { return std::to_string(count) + " " + unit; };
     EXPECT_EQ(LangManager::getDate(0), word(0, LangManager::getMinutes(0)));
@@ -88,14 +88,14 @@ TEST_F(Languages, DurationsAreRoundedUpToTheirLargestUnit) {
     EXPECT_EQ(Timestamp::getDateInDays(86401), word(2, LangManager::getDays(2)));
 }
 
-TEST_F(Languages, TheClockFollowsTheServer) {
+TEST_F(Languages, TimestampFollowsServerTime) {
     rt::setWallClock(1010.7);
     EXPECT_EQ(Timestamp::time(), 1010u);
     Timestamp::setTime(1000);
     EXPECT_EQ(Timestamp::time(), 1000u);
 }
 
-TEST_F(Languages, TheCycleTakesTextsAndFontsAlong) {
+TEST_F(Languages, SwitchingLanguageUpdatesTextsAndFonts) {
     int told = 0;
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, &listener, [&told] { ++told; });
@@ -116,7 +116,7 @@ TEST_F(Languages, TheCycleTakesTextsAndFontsAlong) {
     EXPECT_EQ(field->format().size, 20);
 }
 
-TEST_F(Languages, NamesAreWrittenInLatinLettersForOthers) {
+TEST_F(Languages, RussianNamesAreTransliteratedInOtherLanguages) {
     LangManager::load("en");
     EXPECT_EQ(Translit::convertFromRu("Ёж Щукин-Йода 7 Bob ъ"), "YOzh SCHukin-IYoda 7 Bob `");
     LangManager::load("ru");

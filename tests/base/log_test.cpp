@@ -22,7 +22,7 @@ protected:
 
 } // namespace
 
-TEST_F(LogTest, ALineHoldsItsTimeItsTagAndItsParts) {
+TEST_F(LogTest, LineContainsTimeTagAndValues) {
     rt::app().pass(1.5);
     Log::add("plain", 7, true, rt::Value("text"));
     Log::e("Sound not found:", "boo");
@@ -33,12 +33,12 @@ TEST_F(LogTest, ALineHoldsItsTimeItsTagAndItsParts) {
     Log::add("", "nor this");
     rt::log::warn("from below {}", 1);
     const std::string text = writtenNow();
-    const std::string lines = text.substr(text.find('\n') + 1); // the first one is the date
+    const std::string lines = text.substr(text.find('\n') + 1); // the first line is the date
     EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 "
                      "W: from below 1\n");
 }
 
-TEST_F(LogTest, TheLastRunsLogIsKept) {
+TEST_F(LogTest, PreviousLogIsKept) {
     rt::storage().write(Logger::FILE_NAME, "the last run");
     Log::add("this run");
     Log::writeBufferToFile();
@@ -47,33 +47,33 @@ TEST_F(LogTest, TheLastRunsLogIsKept) {
     EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
 }
 
-TEST_F(LogTest, ARunThatWroteNothingLeavesNoOlderLogInItsPlace) {
+TEST_F(LogTest, PreviousLogIsEmptyAfterAnEarlyKill) {
     rt::storage().write(Logger::FILE_NAME, "a clean run");
     const Logger killedEarly, next;
     EXPECT_EQ(next.getData()["oldLog"].text(), "");
 }
 
-TEST_F(LogTest, AnErrorIsWrittenAtOnce) {
+TEST_F(LogTest, ErrorsAreWrittenImmediately) {
     Log::add("before");
     EXPECT_EQ(written().find("before"), std::string::npos);
     Log::e("stumbled");
     EXPECT_NE(written().find("stumbled"), std::string::npos);
 }
 
-TEST_F(LogTest, IsWrittenInBlocks) {
+TEST_F(LogTest, LinesAreWrittenInBlocks) {
     Logger logger;
     logger.writeBufferToFile();
     const std::size_t date = written().size();
-    logger.write("123456789"); // ten characters with the line's end
+    logger.write("123456789"); // ten characters with the line break
     logger.writeBufferToFile();
-    EXPECT_EQ(written().size(), date) << "too short to be worth it";
+    EXPECT_EQ(written().size(), date) << "a very short buffer is not written";
     logger.write(std::string(Logger::MAX_CHARACTERS - 11, '-'));
-    EXPECT_EQ(written().size(), date) << "full to the last character";
+    EXPECT_EQ(written().size(), date) << "the buffer is exactly full, but not written yet";
     logger.write("");
     EXPECT_EQ(written().size(), date + Logger::MAX_CHARACTERS + 1);
 }
 
-TEST_F(LogTest, WithoutAFileTheOldestLinesGo) {
+TEST_F(LogTest, OldestLinesAreDroppedIfFileIsUnwritable) {
     Logger logger;
     rt::storage().remove(Logger::FILE_NAME);
     std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME); // nothing can be written there
@@ -83,10 +83,10 @@ TEST_F(LogTest, WithoutAFileTheOldestLinesGo) {
     const std::string text = written();
     EXPECT_LE(text.size(), Logger::MAX_CHARACTERS + 100);
     EXPECT_TRUE(text.ends_with("line 4999\n"));
-    EXPECT_TRUE(text.starts_with("line ")) << "cut within a line";
+    EXPECT_TRUE(text.starts_with("line ")) << "only whole lines are dropped";
 }
 
-TEST_F(LogTest, ValuesAreShortened) {
+TEST_F(LogTest, LongValuesAreShortened) {
     EXPECT_EQ(Log::optimize(R"({"a": {"levels": [1, 2, 3]}, "b": 1})"), R"({"a":{"levels":"[LEVELS_INFO]"},"b":1} ...)");
     rt::Value longList = rt::Value::list();
     for (int i = 0; i < 3000; ++i) longList.push("ё");

@@ -8,7 +8,7 @@
 using namespace hollyfen;
 using rt::Point;
 
-TEST(Placing, ThePivotMovesAndThePictureStays) {
+TEST(PicturePlacement, ChangingPivotKeepsPicturePosition) {
     auto picture = rt::make<rt::Quad>(100, 40);
     picture->setPosition(10, 10);
     PivotPoint::center(*picture);
@@ -21,21 +21,21 @@ TEST(Placing, ThePivotMovesAndThePictureStays) {
     EXPECT_EQ(picture->position(), (Point{-40, -10}));
 }
 
-TEST(Placing, ANineSlicePanelHasNoSeams) {
+TEST(PicturePlacement, NineSlicePanelHasNoGaps) {
     std::vector<std::pair<std::string, rt::Rect>> regions;
     for (int i = 0; i < 9; ++i) regions.emplace_back("pp" + std::to_string(i + 1), rt::Rect{i * 64.0, 0, 64, 64});
     const rt::Atlas atlas("panel", rt::Texture::fromColor(576, 64, 0xffffff), regions);
     const auto panel = NineSliceMaker::makeSpriteFromAtlas(atlas, 300, 200, "pp");
     ASSERT_EQ(panel->childCount(), NineSliceMaker::PIECES_AMOUNT);
     EXPECT_EQ(panel->bounds(), (rt::Rect{0, 0, 300, 200}));
-    constexpr double overlap = 1.0 / 64; // enough to leave no gap, and too little to be seen
+    constexpr double overlap = 1.0 / 64; // closes the gaps, but is too small to be visible
     EXPECT_EQ(panel->childAt(4)->bounds(), (rt::Rect{64 - overlap, 64 - overlap, 172 + 2 * overlap, 72 + 2 * overlap}));
     EXPECT_EQ(panel->childAt(8)->bounds(), (rt::Rect{236, 136, 64, 64}));
 }
 
-class Moves : public SteppedApp {};
+class MoveAnimations : public SteppedApp {};
 
-TEST_F(Moves, ZeroKeepsThePlaceOnThatAxis) {
+TEST_F(MoveAnimations, ZeroDestinationKeepsCoordinate) {
     auto picture = rt::stage().content().add(rt::make<rt::Quad>(10, 10));
     picture->setPosition(30, 40);
     bool done = false;

@@ -25,7 +25,7 @@ protected:
 
 } // namespace
 
-TEST_F(Settings, ADefaultIsStoredUnlessItIsNull) {
+TEST_F(Settings, DefaultIsStoredForAMissingSetting) {
     const auto get = [](const char* key, rt::Value byDefault) {
         return SharedManager::getOrSetSettingByDefaultVal("s", key, std::move(byDefault));
     };
@@ -40,7 +40,7 @@ TEST_F(Settings, ADefaultIsStoredUnlessItIsNull) {
     EXPECT_TRUE(SharedManager::getSetting("s", "never").isAbsent());
 }
 
-TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
+TEST_F(Settings, SettingsAreWrittenWithSavedProgress) {
     SharedManager::setSetting("a/../../b", "level", 7);
     rt::Value friends = rt::Value::list({1});
     SharedManager::setSetting("s", "friends", friends);
@@ -49,20 +49,20 @@ TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
 
     SharedManager::setSetting("a/../../b", "level", 7);
     SharedManager::setSetting("s", "friends", friends);
-    friends.push(3); // the live list
+    friends.push(3); // also changes the stored list
     save();
     EXPECT_EQ(saved("a/../../b")["level"], rt::Value(7));
     EXPECT_EQ(saved("s")["friends"].size(), 3u);
 }
 
-TEST_F(Settings, AFullDiskIsToldOnceAndAgainAfterTheAnswer) {
+TEST_F(Settings, FullDiskAlertReturnsOnlyAfterAnswer) {
     const rt::scripted::Set device;
     save();
     {
         const FullDisk disk;
         SharedManager::setSetting("s", "level", std::string(100'000, '7'));
         for (int i = 0; i < 3; ++i) save();
-        device.desk->answerAlert(0); // without having made room
+        device.desk->answerAlert(0); // the player has not freed any space
         steps(2);
         for (int i = 0; i < 3; ++i) save();
     }
@@ -73,7 +73,7 @@ TEST_F(Settings, AFullDiskIsToldOnceAndAgainAfterTheAnswer) {
     EXPECT_TRUE(saved("s").has("level"));
 }
 
-TEST_F(Settings, ClearingAllSparesWhatThisRunHasNotOpened) {
+TEST_F(Settings, ClearAllKeepsStoresNotOpenedYet) {
     rt::stores().open("other").set("kept", 1);
     rt::stores().flush();
     rt::closeStores();
@@ -84,7 +84,7 @@ TEST_F(Settings, ClearingAllSparesWhatThisRunHasNotOpened) {
     EXPECT_TRUE(saved("other").has("kept"));
 }
 
-TEST_F(Settings, LoginTokensLieOnlyInProtectedStorage) {
+TEST_F(Settings, LoginTokensAreStoredOnlyInProtectedFiles) {
     SharedManager::setSetting("_vkmconnect", "access_token", "very-secret");
     SharedManager::setSetting("_vkmconnect", "expires", 86400);
     SharedManager::setSetting("s", "a", 1);

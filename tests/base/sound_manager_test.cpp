@@ -14,7 +14,7 @@ namespace {
 
 using Played = std::vector<std::string>;
 
-// Half a minute of silence for every sound.
+// Provides half a minute of silence for every sound.
 class Sounds : public SteppedApp {
 protected:
     Sounds() : folder_(rt::app().options().storage + "/sound") {
@@ -39,23 +39,23 @@ private:
 
 } // namespace
 
-TEST_F(Sounds, SwitchesAreKeptAndObeyed) {
-    EXPECT_TRUE(SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled()) << "on until somebody says no";
+TEST_F(Sounds, SoundSwitchIsSavedAndRespected) {
+    EXPECT_TRUE(SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled()) << "sound and music are on by default";
     SoundManager::turnSoundOnOff();
     SoundManager::playSound(MSound::CLICK);
     SoundManager::addPostSound(MSound::CLICK);
     SoundManager::playPostSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     EXPECT_EQ(played(), Played{});
-    rt::closeStores(); // as a killed game leaves them
+    rt::closeStores(); // as if the game was killed
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
     EXPECT_TRUE(!SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled());
     SoundManager::turnSoundOnOff();
-    EXPECT_EQ(played(), Played{}) << "what was asked for in silence stays silent";
+    EXPECT_EQ(played(), Played{}) << "sounds requested while muted are not played later";
 }
 
-TEST_F(Sounds, PostSoundsAreHeardOnceEach) {
+TEST_F(Sounds, EachQueuedSoundPlaysOnce) {
     for (int i = 0; i < 3; ++i) SoundManager::addPostSound(MSound::SWAP);
     SoundManager::addPostSound(MSound::CLICK);
     SoundManager::playPostSounds();
@@ -65,7 +65,7 @@ TEST_F(Sounds, PostSoundsAreHeardOnceEach) {
     EXPECT_EQ(all, (Played{"change", "click"}));
 }
 
-TEST_F(Sounds, TwoReasonsForOneSoundDoNotMakeItLouder) {
+TEST_F(Sounds, SameSoundPlaysOncePerFrame) {
     for (int moment = 0; moment < 2; ++moment) {
         SoundManager::playSound(MSound::CLICK);
         SoundManager::playSound(MSound::CLICK);
@@ -74,19 +74,19 @@ TEST_F(Sounds, TwoReasonsForOneSoundDoNotMakeItLouder) {
     }
 }
 
-TEST_F(Sounds, OnlyTheTrackAskedForLastPlays) {
+TEST_F(Sounds, OnlyLastRequestedTrackPlays) {
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     EXPECT_EQ(played(), (Played{"map", "theme_levels_1_1", "map"}));
-    SoundManager::playMusic(MSound::ZOOM_IN); // has no file
+    SoundManager::playMusic(MSound::ZOOM_IN); // this track has no file
     EXPECT_EQ(rt::sound().music(), "");
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     EXPECT_EQ(rt::sound().music(), "map");
 }
 
-TEST_F(Sounds, MusicComesBackWithItsSwitchAndAfterTheBackground) {
+TEST_F(Sounds, MusicResumesAfterSwitchOrBackground) {
     SoundManager::turnMusicOnOff();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::pause(false);
@@ -103,7 +103,7 @@ TEST_F(Sounds, MusicComesBackWithItsSwitchAndAfterTheBackground) {
     EXPECT_EQ(rt::sound().music(), "");
 }
 
-TEST_F(Sounds, AmbienceRunsUntilItIsStopped) {
+TEST_F(Sounds, AmbientSoundPlaysUntilStopped) {
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::playAmbientSound("no such sound");
@@ -115,7 +115,7 @@ TEST_F(Sounds, AmbienceRunsUntilItIsStopped) {
     EXPECT_EQ(played().size(), 2u);
 }
 
-TEST_F(Sounds, TheLevelsHaveTwoTracks) {
+TEST_F(Sounds, LevelsUseTwoMusicTracks) {
     std::set<std::string> tracks;
     for (int i = 0; i < 100; ++i) tracks.insert(MSound::getGamePlayTrackName());
     EXPECT_EQ(tracks, (std::set<std::string>{MSound::MUSIC_GAMEPLAY, MSound::MUSIC_GAMEPLAY_ALT}));

@@ -12,7 +12,7 @@ class Timeouts : public SteppedApp {
 protected:
     ~Timeouts() override { TimeoutUtil::frameRate = 60; }
 
-    // The frame after the request in which a delay is called.
+    // Returns the number of frames until the delayed function is called.
     std::optional<int> calledInFrame(int delay) {
         int frame = 0;
         std::optional<int> called;
@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(Timeouts, LastAsLongAtAnyFrameRate) {
+TEST_F(Timeouts, DelayIsIndependentOfFrameRate) {
     struct Case {
         double frameRate;
         int delay, frame;
@@ -41,16 +41,16 @@ TEST_F(Timeouts, LastAsLongAtAnyFrameRate) {
     }
 }
 
-TEST_F(Timeouts, SeveralListenersCountAFrameOnce) {
+TEST_F(Timeouts, RepeatedInitDoesNotSpeedUpTimeouts) {
     TimeoutUtil first, second;
     first.init();
     first.init();
     second.init();
     EXPECT_EQ(calledInFrame(30), 61);
-    EXPECT_EQ(calledInFrame(1), 3) << "after the queue was empty";
+    EXPECT_EQ(calledInFrame(1), 3) << "counting restarts after the queue was empty";
 }
 
-TEST_F(Timeouts, AFailingCallComesOnceAndHoldsUpNoOther) {
+TEST_F(Timeouts, ThrowingCallbackDoesNotBlockOthers) {
     int failing = 0;
     std::string order;
     TimeoutUtil::timeout(&owner, 1, [&] {
@@ -64,7 +64,7 @@ TEST_F(Timeouts, AFailingCallComesOnceAndHoldsUpNoOther) {
     EXPECT_EQ(order, "ab");
 }
 
-TEST_F(Timeouts, TheQueueCanBeClearedAndFilledByACall) {
+TEST_F(Timeouts, CallbackMayClearAndRefillQueue) {
     std::string called;
     TimeoutUtil::timeout(&owner, 1, [&] {
         TimeoutUtil::clearQueue();
@@ -77,7 +77,7 @@ TEST_F(Timeouts, TheQueueCanBeClearedAndFilledByACall) {
     EXPECT_EQ(called, "kept new ");
 }
 
-TEST_F(Timeouts, EndWithTheirOwner) {
+TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerEnds) {
     bool called = false;
     {
         rt::Owner closed;

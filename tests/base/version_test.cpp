@@ -6,7 +6,7 @@
 
 using hollyfen::VersionGame;
 
-TEST(Version, HasTheFormsThatRequestsAndStoresUse) {
+TEST(Version, VersionIsFormattedForRequestsAndStores) {
     EXPECT_EQ(VersionGame::numeric("1.3.60"), "100300600");
     EXPECT_EQ(VersionGame::numeric("10.20.300"), "100200300");
     EXPECT_EQ(VersionGame::numeric("7"), "700");
@@ -14,7 +14,7 @@ TEST(Version, HasTheFormsThatRequestsAndStoresUse) {
     EXPECT_EQ(VersionGame::doAntiCache("http://a/b?c=1"), "http://a/b?c=1&" + VersionGame::getVersion());
 }
 
-TEST(Version, ThePlatformIsReadFromTheMakersName) {
+TEST(Version, PlatformIsDetectedFromModelName) {
     rt::scripted::Set device;
     for (const auto& [model, platform] :
          {std::pair{"Some ANDROID phone", "android"}, {"Windows box", "win"}, {"iOS thing", "ios"}, {"", "android"}}) {

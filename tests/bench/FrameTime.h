@@ -18,14 +18,14 @@ inline double processorMilliseconds(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// Milliseconds. A busy machine hardly disturbs the second.
+// In milliseconds. `own` hardly changes on a busy machine.
 struct FrameTime {
-    double whole; // to the last pixel
-    double own;   // of the processor, for the game's own thread
+    double whole; // real time until the last pixel is drawn
+    double own;   // processor time of the game's own thread
 };
 using FrameTimes = std::vector<FrameTime>;
 
-// Of what the player does and of the frame after it. It is drawn as the game's loop does it: only what has changed.
+// Measures an action of the player and the next frame. Draws like the game's loop: only if something has changed.
 template <class Deed>
 FrameTime timeFrameAfter(const Deed& deed) {
     const auto start = std::chrono::steady_clock::now();

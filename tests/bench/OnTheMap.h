@@ -18,7 +18,7 @@
 
 namespace hollyfen {
 
-// The real game with a player who is logged in.
+// Runs the real game with a logged-in player and opens the map.
 struct OnTheMap {
     world::World world;
     drive::Driver driver;

@@ -8,7 +8,7 @@ using namespace rt;
 
 namespace {
 
-// As screens are built: every class once, all its frames.
+// Draws every class once, with all its frames, as the game does when it builds a screen.
 void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
     if (!drawn.insert(layout.classPath()).second) return;
     for (int frame = 0; frame < layout.frameCount(); ++frame) {

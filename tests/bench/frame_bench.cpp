@@ -9,7 +9,7 @@ using namespace rt;
 
 namespace {
 
-// The runtime on stepped time, without a picture.
+// Runs the runtime in stepped time without drawing.
 struct Stepped {
     Stepped() {
         App::Options options;

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int friends = 2000, frames = 600;
 
-// From the login page until the game server has told how far each of them has come. Without the drawing.
+// Measures from the login page until the game server has sent the progress of every friend. Nothing is drawn.
 void loginWithTwoThousandFriends(benchmark::State& state) {
     if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
     const auto folder = scratchPath("bench");

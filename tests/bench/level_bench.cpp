@@ -9,7 +9,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Every level once, frame by frame. How hard they are is told by `./bench levels`.
+// Plays every level once, frame by frame. `./bench levels` measures how hard the levels are.
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;

@@ -11,7 +11,7 @@ namespace {
 constexpr int friends = 200;
 constexpr int framesOfSwipe = 30;
 
-// From end to end with one finger, every frame drawn to its last pixel. Gives the times of each.
+// Swipes across the whole map with one finger. Returns the time of each frame until its last pixel is drawn.
 FrameTimes swipeAcross(bool upwards) {
     FrameTimes frames;
     const rt::Point from{540, upwards ? 400.0 : 1500.0}, way{0, upwards ? 1100.0 : -1100.0};
@@ -34,7 +34,7 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     int placed = 0;
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;
     Map::getInstance().initAvatars();
-    swipeAcross(false); // the friends' photos are kept for good
+    swipeAcross(false); // load the friends' photos before measuring, because they stay in memory
     game.driver.run(5);
     const double before = megabytesInUse();
 
@@ -52,7 +52,8 @@ void swipeOverTheWholeMap(benchmark::State& state) {
 }
 BENCHMARK(swipeOverTheWholeMap)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
-// In the window as it opens, and nobody touches it. The graphics driver's threads count too: here they are the graphics card.
+// Measures the untouched map in a window of the default size. The threads of the graphics driver count too, because they do
+// the graphics card's work here.
 void mapAtRest(benchmark::State& state) {
     constexpr int seconds = 20;
     OnTheMap game;

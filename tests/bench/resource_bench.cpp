@@ -17,7 +17,8 @@ std::string readFile(const std::string& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// The largest of all, as it is loaded when a level begins. Its files come from the asset compiler: "assets" must have been built.
+// Loads the largest atlas, as the game does when a level begins. Build the target "assets" first, because it creates the
+// files.
 void loadFieldAtlas(benchmark::State& state) {
     const std::string file = PROJECT_FOLDER + "/build/assets/HD/AtlasCrystalsMainNew";
     if (readFile(file + ".xml").empty()) return state.SkipWithError("build the assets first");
@@ -30,7 +31,7 @@ void loadFieldAtlas(benchmark::State& state) {
 }
 BENCHMARK(loadFieldAtlas)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// A title with its outline, set, laid out and drawn anew every time, as a counter does that changes.
+// Changes, lays out and draws an outlined text in each iteration, like a counter whose value changes.
 void drawChangedText(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(1080, 1920);

@@ -16,12 +16,12 @@ namespace {
 constexpr int width = 1080, height = 1920;
 constexpr double startSeconds = 10;
 
-// By its number, or the name of a fixture.
+// `level` is a level's number or the name of a fixture.
 rt::Value recordOf(const std::string& level) {
     return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
 }
 
-// A small computer.
+// Restricts the process to a few processors, to simulate a small computer.
 struct FewProcessors {
     explicit FewProcessors(int count) {
         sched_getaffinity(0, sizeof all, &all);
@@ -43,12 +43,13 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     driver.run(startSeconds);
     openOnScreen(driver, recordOf(level));
     driver.run(startSeconds);
-    rt::app().step(true); // nothing was drawn so far: this frame makes every program and text
+    rt::app().step(true); // the first drawn frame compiles all shaders and creates all texts
     rt::renderer().read();
 }
 
-// One frame of a level, drawn: the time of the main thread for events, tweens, tree and batches. The graphics driver fills the
-// pixels in threads of its own. A call is a batch of up to 16 textures; a software renderer is given it texture by texture.
+// Measures the main thread's time for one drawn frame of a level: events, tweens, display tree and batches. The graphics
+// driver fills the pixels in its own threads. A draw call is a batch of up to 16 textures; software rendering draws each of
+// its textures separately.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
@@ -56,7 +57,7 @@ void levelFrame(benchmark::State& state, const std::string& level) {
     for (auto _ : state) {
         rt::app().step(true);
         state.PauseTiming();
-        glFinish(); // or the frames pile up in the driver, which takes more and more of this thread's time for them
+        glFinish(); // otherwise frames queue up in the driver, which then takes more and more of this thread's time
         state.ResumeTiming();
         mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
     }
@@ -66,7 +67,7 @@ BENCHMARK_CAPTURE(levelFrame, 1, "1")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(levelFrame, 15, "15")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(levelFrame, everything, "everything")->Unit(benchmark::kMillisecond);
 
-// The same to the last pixel, while the level is played.
+// Measures each frame until its last pixel is drawn, while the level is played.
 void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
     const FewProcessors four(4);
     drive::Driver driver;
@@ -89,7 +90,7 @@ BENCHMARK_CAPTURE(playedLevelToItsPixels, everything, "everything")
     ->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelToItsPixels, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
-// What is needed for the first time should have been made behind the loading screen.
+// Checks that everything for the first moves has been created behind the loading screen.
 void firstMovesOfALevel(benchmark::State& state) {
     constexpr int moves = 5;
     drive::Driver driver;

@@ -21,7 +21,8 @@ constexpr int changes = 50;
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
-// From the map into a level and back, now and then to the menu, where it ends too; each is shown for a while and drawn.
+// Switches between the map and levels, and every tenth time to the menu, where it also ends. Draws each screen after a few
+// seconds.
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < changes; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
@@ -33,11 +34,11 @@ void changeScreens(drive::Driver& driver) {
         Display::switchScreen(screen, param);
         driver.run(4);
         rt::renderer().draw(rt::stage());
-        rt::renderer().read(); // waits until it is drawn: what was freed goes only then
+        rt::renderer().read(); // waits for the drawing to finish, because freed textures are released only then
     }
 }
 
-// The real game with the assets of this build.
+// Runs the real game with the assets of this build.
 void memoryOfFiftyScreens(benchmark::State& state) {
     const auto folder = scratchPath("bench");
     {
@@ -49,7 +50,7 @@ void memoryOfFiftyScreens(benchmark::State& state) {
         driver.start();
         if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
-        changeScreens(driver); // whatever is kept for good is there now
+        changeScreens(driver); // load everything that stays in memory before measuring
         const double before = megabytesInUse();
         for (auto _ : state) changeScreens(driver);
         state.counters["MB"] = before;

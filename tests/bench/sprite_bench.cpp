@@ -26,7 +26,8 @@ Bitmap vegetable() {
     return picture;
 }
 
-// `textures` in turn: pieces of one atlas, or a screen made of many small ones.
+// Draws sprites that alternate between `textures` textures. One texture is like an atlas; several are like a screen of many
+// small pictures.
 void sprites(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);
@@ -42,7 +43,7 @@ void sprites(benchmark::State& state) {
         renderer().draw(stage());
         glFinish();
     };
-    frame(); // the first one compiles the programs
+    frame(); // the first frame compiles the shaders
     for (auto _ : state) frame();
     state.SetLabel(std::to_string(renderer().counts().drawCalls) + " calls");
     stage().clear();
@@ -50,7 +51,7 @@ void sprites(benchmark::State& state) {
 }
 BENCHMARK(sprites)->Arg(1)->Arg(12)->ArgName("textures")->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// What the renderer of SDL itself needs for the same picture on the same machine.
+// Draws the same image with SDL's own renderer, for comparison.
 void spritesBySdl(benchmark::State& state) {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");

@@ -13,7 +13,7 @@ using namespace hollyfen;
 namespace {
 
 [[noreturn]] void playUntilTheMenuIsThere(const std::string& storage) {
-    const drive::Driver player; // only looks: the game runs in its own loop
+    const drive::Driver player; // only finds objects: the game runs in its own loop
     rt::App::Options options;
     options.storage = storage;
     if (!rt::app().start(options)) _exit(1);
@@ -25,7 +25,7 @@ namespace {
     _exit(1);
 }
 
-// In a process of its own, as each start is.
+// Starts the game in its own process, as a player does.
 bool startGame(const std::string& storage) {
     const pid_t game = fork();
     if (game == 0) playUntilTheMenuIsThere(storage);

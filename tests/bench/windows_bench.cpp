@@ -25,18 +25,18 @@ bool arrive(OnTheMap& game) {
     return true;
 }
 
-// From the request until it has come to rest.
+// Measures every frame from opening the window until it has stopped moving.
 FrameTimes open(const gallery::Window& window) {
-    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // the map as it was
+    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // draw the map without a window first
     FrameTimes frames{timeFrameAfter(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAll(); // some are made from the server's answer
+        rt::mailbox::awaitAll(); // some windows need the server's response
         frames.push_back(timeFrameAfter([] {}));
     }
     return frames;
 }
 
-// Each window in turn, `times` times; only the last time counts.
+// Opens each window `times` times and measures only the last time.
 void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* promise) {
     OnTheMap game;
     if (!arrive(game)) return state.SkipWithError("the player has not come to his map");
@@ -46,7 +46,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
             for (const gallery::Window& window : group) {
                 for (int opened = 0; opened < times; ++opened) {
                     const FrameTimes frames = open(window);
-                    const bool came = !Dialog::createdDialogs().empty(); // some are told only once
+                    const bool came = !Dialog::createdDialogs().empty(); // some windows appear only once
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
                     if (!came && opened == 0) state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
                     if (came && opened == times - 1) longestOfEach.emplace_back(longest(frames, time), window.name);
@@ -62,7 +62,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
     state.SetLabel(fmt::format("promised: {}; the slowest{}", promise, slowest));
 }
 
-// For the first time in this run.
+// Measures the first opening of each window.
 void openingEveryWindow(benchmark::State& state) { openEveryWindow(state, 1, &FrameTime::whole, "no frame above 50 ms"); }
 BENCHMARK(openingEveryWindow)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -13,7 +13,7 @@
 #include <sstream>
 
 inline std::string embeddedFile(const std::string& name) {
-    const auto text = rt::bundle().read("data/" + name); // as the build has packed it
+    const auto text = rt::bundle().read("data/" + name); // the copy packed by the build
     EXPECT_TRUE(text) << name;
     return text.value_or("");
 }
@@ -25,7 +25,7 @@ inline rt::Value embeddedJson(const std::string& name) {
     return parsed.value_or(rt::Value());
 }
 
-// The catalogues as the start of the game builds them, on stepped time.
+// Loads the catalogues as the game does when it starts. Tests advance the time themselves.
 class EmbeddedData : public SteppedApp {
 protected:
     EmbeddedData() {

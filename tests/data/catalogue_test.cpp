@@ -7,9 +7,9 @@
 
 using namespace hollyfen;
 using rt::Value;
-using CatalogueTest = EmbeddedData;
+using ShopCatalogueTest = EmbeddedData;
 
-TEST_F(CatalogueTest, AnActionPriceGoesBeforeTheFirstBuyPriceAndThatBeforeTheRegularOne) {
+TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchasePrice) {
     const Value first = Value::record({{"price", 99}, {"expires", 1209600}});
     const Booster vip(Value::record({{"id", "110"}, {"price", "299"}, {"first_buy", first}, {"expires", 2592000}}));
     const Booster sale(Value::record(
@@ -24,26 +24,26 @@ TEST_F(CatalogueTest, AnActionPriceGoesBeforeTheFirstBuyPriceAndThatBeforeTheReg
     EXPECT_EQ(vip.getPrice(), 299);
 }
 
-TEST_F(CatalogueTest, DurationsFitTheirItem) {
+TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
     ShopListItems& items = ShopListItems::getInstance();
-    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // kept modulo 2^32
+    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // stored modulo 2^32
     EXPECT_EQ(items.getBoosterTimeById("110"), 2592000);
     EXPECT_EQ(items.getBoosterTimeById("110", true), 1209600);
-    EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // has no first-buy offer
+    EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // has no first-purchase offer
     EXPECT_EQ(items.getBoosterTimeById("999"), 0);
 }
 
-TEST_F(CatalogueTest, APictureAtlasFromOutsideIsAPlainName) {
+TEST_F(ShopCatalogueTest, TextureAtlasNamesWithPathsAreRejected) {
     for (const char* name : {"../save", "a/b", "a\\b"})
         EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << name;
     EXPECT_EQ(ShopListItems::getInstance().getBoosterByName("pick")->atlasName, "AtlasBoosterPick_new");
 }
 
-TEST_F(CatalogueTest, EachLevelUnlocksItsBooster) {
+TEST_F(ShopCatalogueTest, BoostersUnlockAtTheirLevels) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const auto& [level, name] : {std::pair{3, "pick"}, {5, "locust"}, {8, "plus1"}, {9, "cat"}, {17, "amuletOfLife"}})
         EXPECT_EQ(items.getBoosterByLevel(level)->name(), name);
-    for (int level = 1; level <= Main::MAX_LVL_AVAILABLE; ++level) { // what is no longer sold is not announced either
+    for (int level = 1; level <= Main::MAX_LVL_AVAILABLE; ++level) { // discontinued boosters are not announced
         const auto item = items.getBoosterByLevel(level);
         EXPECT_FALSE(item && item->outOfDate()) << level;
     }
@@ -52,7 +52,7 @@ TEST_F(CatalogueTest, EachLevelUnlocksItsBooster) {
     EXPECT_FALSE(items.isBoosterUnlocked("4"));
 }
 
-TEST_F(CatalogueTest, TheShopListsOneVipSubscription) {
+TEST_F(ShopCatalogueTest, ShopListsExactlyOneVipSubscription) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const bool isNew : {true, false, true}) {
         SharedManager::setSetting("is_new_vip", "vip", isNew);
@@ -62,7 +62,7 @@ TEST_F(CatalogueTest, TheShopListsOneVipSubscription) {
     }
 }
 
-TEST_F(CatalogueTest, ASaleOffersOnlyWhatThePlayerCanUse) {
+TEST_F(ShopCatalogueTest, ExpiredOrAlreadyOwnedOffersAreHidden) {
     Main::player.setLevel(30);
     UserBoosters::setList(Value::list({Value::record({{"booster_id", 106}, {"count", 1}, {"days", 7200}})}));
     const Value amulet = Value::record({{"id", "106"}, {"type", "amulet"}}),

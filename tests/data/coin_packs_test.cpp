@@ -7,7 +7,7 @@ using namespace hollyfen;
 using rt::Value;
 using CoinPacksTest = EmbeddedData;
 
-TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
+TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
     const struct {
         double days;
         const char* offer;
@@ -30,7 +30,7 @@ TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
     }
 }
 
-TEST_F(CoinPacksTest, ANewLookAtTheOfferDoesNotWindItsCountdownBack) {
+TEST_F(CoinPacksTest, RepeatedOfferCheckDoesNotRestartCountdown) {
     Main::player.setRegistered(17 * 86400 - 100);
     int left = 0;
     rt::Owner listener;
@@ -43,8 +43,8 @@ TEST_F(CoinPacksTest, ANewLookAtTheOfferDoesNotWindItsCountdownBack) {
     EXPECT_NEAR(left, 70, 1);
 }
 
-// Of a sleep of a few seconds, and of a slow frame, the game's own time and its timers know nothing.
-TEST_F(CoinPacksTest, TheCountdownKeepsUpWithTimeThatTheGameHasMissed) {
+// The game's own time and timers miss short device sleeps and slow frames.
+TEST_F(CoinPacksTest, OfferCountdownFollowsTheSystemClock) {
     Main::player.setRegistered(17 * 86400 - 100);
     std::string told;
     rt::Owner listener;
@@ -60,7 +60,7 @@ TEST_F(CoinPacksTest, TheCountdownKeepsUpWithTimeThatTheGameHasMissed) {
     EXPECT_EQ(told, "99 90 29 0 over ");
 }
 
-TEST_F(CoinPacksTest, EveryPackThatCanBeBoughtIsFoundForItsCredit) {
+TEST_F(CoinPacksTest, EveryPurchasablePackIsFoundById) {
     for (const auto& [id, gold] : {std::pair{"14", 299}, {"20", 499}, {"30", 30}, {"1400", 1400}})
         EXPECT_EQ(SeedPacksList::getSeedPackById(id)["count"].integer(), gold);
     EXPECT_FALSE(SeedPacksList::getSeedPackById("15").exists());

@@ -19,9 +19,9 @@ Value parsed(const char* json) { return rt::json::parse(json).value(); }
 
 } // namespace
 
-TEST(LevelCheck, TheShippedLevelsHaveNoMistake) { EXPECT_EQ(listed(checkLevels(embeddedJson("levels.json"))), ""); }
+TEST(LevelCheck, ShippedLevelsHaveNoErrors) { EXPECT_EQ(listed(checkLevels(embeddedJson("levels.json"))), ""); }
 
-TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
+TEST(LevelCheck, LevelErrorsNameTheInvalidKey) {
     // A plain field with one row of stone flowers and one of glass.
     const char* sound =
         R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200], "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1},
@@ -69,34 +69,34 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
         {"scoreTargets", with("scoreTargets", "[100, 90, 200]")},
         {"elementsChances", with("elementsChances", R"({"1": 1, "2": 1, "3": 0})")},
         {"elementsChances", with("elementsChances", R"({"1": 1, "2": 1, "3": 1, "7": 1})")},
-        {"questRequirements", with("questRequirements", R"({"6": 1})")},           // no melon grows here
-        {"questRequirements", with("questRequirements", R"({"c20": 9})")},         // one flower too few
+        {"questRequirements", with("questRequirements", R"({"6": 1})")},           // the level has no melons
+        {"questRequirements", with("questRequirements", R"({"c20": 9})")},         // the level has only eight flowers
         {"questRequirements", with("questRequirements", R"({"c99": 1, "1": 1})")}, // unknown cell
         {"questRequirements", with("questRequirements", "{}")},
-        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // where 36 were meant
+        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // cannot be reached: a typing error for 36
         {"questRequirements",
          both(both(with("type", "\"time\""), with("timeLimit", "90")), with("questRequirements", R"({"1": 360})"))},
         {"groundMap", cell("groundMap", 0, 0, 2)},                                    // unknown ground
-        {"groundMap", [](Value& record) { record["groundMap"].items().pop_back(); }}, // seven rows
+        {"groundMap", [](Value& record) { record["groundMap"].items().pop_back(); }}, // only seven rows
         {"groundMap", [](Value& record) { record["groundMap"].items()[7].items().pop_back(); }},
         {"groundMap",
-         [&](Value& record) { // nothing enters but at a corner that is closed off
+         [&](Value& record) { // pieces can only enter at a closed-off corner
              record.set("keyMap", parsed("[[2,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],"
                                          "[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0]]"));
          }},
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
         {"crysMap", cell("crysMap", 3, 7, 700)},             // a basket at the edge
-        {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that wants nothing
-        {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // wants, but no basket
+        {"baskets", cell("crysMap", 6, 3, 700)},             // a basket without requirements
+        {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // requirements without a basket
         {"baskets",
          [&](Value& record) { // no potion is made of peppers and tomatoes
              cell("crysMap", 6, 3, 710)(record);
              record.set("baskets", parsed(R"({"36": {"1": 5, "4": 5, "charges": 1}})"));
          }},
-        {"crysMap", cell("crysMap", 4, 3, 1)}, // under a stone flower
+        {"crysMap", cell("crysMap", 4, 3, 1)}, // a piece under a stone flower
         {"crysMap",
-         [&](Value& record) { // under a mushroom
+         [&](Value& record) { // a piece under a mushroom
              cell("cellMap", 1, 1, 62)(record);
              cell("crysMap", 1, 1, 1)(record);
          }},
@@ -107,20 +107,20 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
         {"snails", with("snails", R"({"35": 2})")},
         {"snails", cell("crysMap", 3, 5, 500)}, // a snail without hit points
         {"spiders",
-         [&](Value& record) { // looks nowhere
+         [&](Value& record) { // a spider with an invalid direction
              cell("cellMap", 3, 5, 82)(record);
              record.set("spiders", parsed(R"({"35": [0, 2, 9]})"));
          }},
-        {"suggestCord_step1", [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // no text
+        {"suggestCord_step1", [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // step without text
         {"questRequirements", with("questRequirements", R"({"1": 1, "2": 1, "3": 1, "4": 1, "c20": 1})")},
-        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // no icon
-        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // counts as "10"
-        {"questRequirements", with("type", "\"boss\"")}, // flowers do not hurt him
+        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // without an icon
+        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // counted as "10"
+        {"questRequirements", with("type", "\"boss\"")}, // flowers do not damage the boss
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
-        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))},                                  // only flasks come in
+        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))},                                  // only flasks enter here
         {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom on the gate
         {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
-        {"ingredients", cell("crysMap", 0, 0, 800)}, // no cargo
+        {"ingredients", cell("crysMap", 0, 0, 800)}, // a flask without cargo
         {"spawnConfig", with("spawnConfig", R"({"91": {"min": 1}})")},
         {"spawnConfig", both(keyAt(7, 0, 7), with("spawnConfig", R"({"91": {"mn": 1}})"))},
         {"spiders", cell("cellMap", 3, 5, 82)},
@@ -137,13 +137,13 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
     }
 }
 
-class LevelStarts : public SteppedApp {};
+class LevelStartCheck : public SteppedApp {};
 
-TEST_F(LevelStarts, OfTheShippedLevelsAreSound) {
+TEST_F(LevelStartCheck, ShippedLevelsStartWithAValidField) {
     EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
 }
 
-TEST_F(LevelStarts, WithoutAMoveOrWithALessonThatSticksAreNamed) {
+TEST_F(LevelStartCheck, MissingMovesAndImpossibleLessonsAreReported) {
     const auto problemsOf = [](const char* key, const char* json) {
         Value record = embeddedJson("levels.json")["2"];
         record.set(key, parsed(json));
@@ -154,10 +154,10 @@ TEST_F(LevelStarts, WithoutAMoveOrWithALessonThatSticksAreNamed) {
                                     "[5,6,1,2,3,4,5,6],[6,1,2,3,4,5,6,1],[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3]]"),
               "level 2, crysMap: no start with a possible move was found, seed 1\n");
     EXPECT_EQ(problemsOf("suggestCord_step2", "[[],[],[],[],[],[],[],[0,0,0,2,2,0,0,0]]"),
-              "level 2, suggestCord_step2: the marked pieces make no line, seed 2\n");
+              "level 2, suggestCord_step2: no line can be made with the marked pieces, seed 2\n");
 }
 
-TEST(LevelCheck, AFlowerBehindFlowersCountsAndOneInACageDoesNot) {
+TEST(LevelCheck, UnreachableFlowersAreReported) {
     const auto problemsWith = [](int aroundThem) {
         Value record = parsed(R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200],
             "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1}, "questRequirements": {"c20": 16}, "groundMap": [], "cellMap": []})");
@@ -168,5 +168,5 @@ TEST(LevelCheck, AFlowerBehindFlowersCountsAndOneInACageDoesNot) {
         return listed(checkLevels(Value::record({{"1", record}})));
     };
     EXPECT_EQ(problemsWith(0), "");
-    EXPECT_NE(problemsWith(65), ""); // mushrooms never go
+    EXPECT_NE(problemsWith(65), ""); // mushrooms cannot be removed
 }

@@ -19,7 +19,7 @@ Value map(int code) {
 
 } // namespace
 
-TEST_F(LevelTest, AnUnknownNumberGetsItsOwnCopyOfLevelTwo) {
+TEST_F(LevelTest, UnknownLevelNumberReturnsCopyOfLevelTwo) {
     Value missing = Game::getLevelById(999);
     missing.set("id", 99);
     EXPECT_EQ(missing["moveLimit"], Game::getLevelById(2)["moveLimit"]);
@@ -27,7 +27,7 @@ TEST_F(LevelTest, AnUnknownNumberGetsItsOwnCopyOfLevelTwo) {
     EXPECT_TRUE(Game::getLevelById(2).same(Game::getLevelById(2)));
 }
 
-TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
+TEST_F(LevelTest, InvalidEntriesAreReportedAndSkipped) {
     Value ground = map(1), cells = map(0), pieces = map(0);
     ground.items()[2].items()[3] = 7;
     cells.items()[0].items()[0] = 82; // a spider
@@ -64,7 +64,7 @@ TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
     EXPECT_EQ(level.cherryBombTime, 99);
 }
 
-TEST_F(LevelTest, StoragesAreNamedByColumnAndRowAndAllElseByRowAndColumn) {
+TEST_F(LevelTest, BasketPositionsListColumnBeforeRow) {
     Value cells = map(0), pieces = map(0);
     cells.items()[2].items()[0] = 82;
     pieces.items()[3].items()[1] = 710;
@@ -85,7 +85,7 @@ TEST_F(LevelTest, StoragesAreNamedByColumnAndRowAndAllElseByRowAndColumn) {
     EXPECT_EQ(level.cherryBombs.at(0).countdown, 7);
 }
 
-TEST_F(LevelTest, SenselessNumbersAndChancesThatNeverFillTheFieldFallBack) {
+TEST_F(LevelTest, InvalidNumbersAndChancesFallBackToDefaults) {
     for (const char* chances : {R"({"8": 1})", R"({"8": 1, "4": 0, "81": 5})", R"({"901": 1, "4": 1e-9})"}) {
         Value record = Game::getLevelById(1).copy();
         record.set("elementsChances", rt::json::parse(chances).value());
@@ -100,7 +100,7 @@ TEST_F(LevelTest, SenselessNumbersAndChancesThatNeverFillTheFieldFallBack) {
     }
 }
 
-TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
+TEST_F(LevelTest, NewLevelStartsWithCorrectCounters) {
     Value record = Game::getLevelById(1).copy();
     record.set("type", "time");
     record.set("timeLimit", 60);
@@ -126,7 +126,7 @@ TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
     EXPECT_EQ(game.getLvlCompletePercentForStat(), 50);
 }
 
-TEST_F(LevelTest, StarsAreThoseOfTheBestScore) {
+TEST_F(LevelTest, StarsDependOnTheBestScore) {
     Userlevels::setLevels(
         Value::list({Value::record({{"level_id", "1"}, {"score", 120}}), Value::record({{"level_id", 3}, {"score", 999}})}));
     EXPECT_EQ(Userlevels::starsOn(1), 2);

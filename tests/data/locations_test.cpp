@@ -9,7 +9,7 @@ using namespace hollyfen;
 using rt::Value;
 using LocationsTest = EmbeddedData;
 
-TEST_F(LocationsTest, EveryLevelBelongsToItsLocation) {
+TEST_F(LocationsTest, EveryLevelBelongsToALocation) {
     const LocationList& list = LocationList::getInstance();
     for (const auto& [level, location] : {std::pair{0, 0}, {1, 1}, {15, 1}, {45, 3}, {46, 4}, {120, 8}, {121, 0}})
         EXPECT_EQ(list.levelOfLocation(level), location) << level;
@@ -22,7 +22,7 @@ TEST_F(LocationsTest, EveryLevelBelongsToItsLocation) {
     EXPECT_EQ(LocationList::maxlevel, 120);
 }
 
-TEST_F(LocationsTest, AClosedLocationOpensByItselfAfterTheWaitingTime) {
+TEST_F(LocationsTest, LockedLocationOpensAfterItsWaitingTime) {
     Userlevels::setLevels(Value::list({Value::record({{"level_id", 45}, {"score", 100}})}));
     LocationList::setOpenLocationTimer(600);
     Main::player.setLevel(44);
@@ -34,27 +34,27 @@ TEST_F(LocationsTest, AClosedLocationOpensByItselfAfterTheWaitingTime) {
     EXPECT_EQ(LocationList::openLockTimer(), 540);
     rt::app().pass(540);
     EXPECT_EQ(LocationList::openLockTimer(), 0);
-    LocationList::checkStartOpenLocationTimer(); // its waiting time is spent
+    LocationList::checkStartOpenLocationTimer(); // does not start again after the waiting time
     EXPECT_EQ(LocationList::openLockTimer(), 0);
 
     LocationList::setOpenLocationTimer(600);
     LocationList::checkStartOpenLocationTimer();
     MobileNetworkingManager::userClean();
-    EXPECT_EQ(LocationList::openLockTimer(), 0) << "the next player waits for his own";
+    EXPECT_EQ(LocationList::openLockTimer(), 0) << "the countdown must not carry over to the next player";
 }
 
-TEST_F(LocationsTest, OnlyTheFirstWinOfItsLastLevelCompletesALocation) {
-    Main::player.setLevel(120); // and no further
+TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
+    Main::player.setLevel(120); // the last level
     const auto completes = [](const Value& record) {
         Userlevels::setLevels(Value::list({record}));
         LocationList::getInstance().checkEpisodeComplete(120);
         return EpisodeCompletedDialog::existing() != nullptr;
     };
     EXPECT_FALSE(completes(Value::record({{"level_id", 120}, {"score", 100}})));
-    EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}}))) << "lost so far";
+    EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}}))) << "the level was played but never won";
 }
 
-TEST_F(LocationsTest, FriendsNeededComeFromTheServersTable) {
+TEST_F(LocationsTest, ServerSetsHowManyFriendsUnlockALocation) {
     EXPECT_EQ(LocationList::getUnLocksCount(45), 3);
     LocationList::setUnLocksConfig(Value::record({{"0", 5}, {"45", 2}}));
     EXPECT_EQ(LocationList::getUnLocksCount(45), 2);

@@ -6,11 +6,11 @@ using namespace hollyfen;
 using rt::Value;
 using PlayerTest = EmbeddedData;
 
-TEST_F(PlayerTest, AnUpdateTakesKnownFieldsOfTheRightTypeOnly) {
+TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
     User user;
     user.update(Value::record(
         {{"level", 12}, {"coins", "30"}, {"life", 4}, {"user_id", 77}, {"tweet_list", Value::record({{"3", 1.5e12}})}}));
-    user.update(Value::record({{"level", 121}, // beyond the map
+    user.update(Value::record({{"level", 121}, // higher than the last level
                                {"coins", Value::list()},
                                {"life", "many"},
                                {"user_id", nullptr},
@@ -31,7 +31,7 @@ TEST_F(PlayerTest, AnUpdateTakesKnownFieldsOfTheRightTypeOnly) {
     EXPECT_FALSE(user.canBuyActionCoinsPack());
 }
 
-TEST_F(PlayerTest, TheAgeOfAnAccountIsNeverBelowZero) {
+TEST_F(PlayerTest, AccountAgeIsNeverNegative) {
     const struct {
         const char* text;
         double age; // seconds, at noon of 5 March 2026 in the device's time zone
@@ -45,7 +45,7 @@ TEST_F(PlayerTest, TheAgeOfAnAccountIsNeverBelowZero) {
     }
 }
 
-TEST_F(PlayerTest, ARegistrationInSummerIsNotAnHourOffInWinter) {
+TEST_F(PlayerTest, AccountAgeRespectsDaylightSavingTime) {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     tzset();
     rt::setWallClock(1767870000.0); // noon of 8 January 2026 in that zone
@@ -54,7 +54,7 @@ TEST_F(PlayerTest, ARegistrationInSummerIsNotAnHourOffInWinter) {
     EXPECT_NEAR(user.registered(), 184 * 86400 + 3600, 1);
 }
 
-TEST_F(PlayerTest, ALevelCountsAsPlayedFromItsSecondStart) {
+TEST_F(PlayerTest, LevelCountsAsPlayedAfterItsSecondStart) {
     User user;
     user.addLevelToPlayed(3);
     EXPECT_FALSE(user.isLevelPlayed(3));

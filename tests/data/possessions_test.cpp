@@ -8,7 +8,7 @@
 
 using namespace hollyfen;
 using rt::Value;
-using PossessionsTest = EmbeddedData;
+using PlayerItemsTest = EmbeddedData;
 
 namespace {
 
@@ -16,7 +16,7 @@ Value owned(int id, int count, int days) { return Value::record({{"booster_id", 
 
 } // namespace
 
-TEST_F(PossessionsTest, ABoosterBoughtAndUsedIsStillCountedRightAfterARestart) {
+TEST_F(PlayerItemsTest, BoosterCountsSurviveARestart) {
     Value save = rt::stores().open("a save");
     save.set("user_boosters", Value::list({owned(2, 1, 0)}));
     UserBoosters::setList(save["user_boosters"]);
@@ -32,7 +32,7 @@ TEST_F(PossessionsTest, ABoosterBoughtAndUsedIsStillCountedRightAfterARestart) {
     EXPECT_EQ(UserBoosters::getCountById(5), -1);
 }
 
-TEST_F(PossessionsTest, AnAmuletThatRunsOutDoesNotStopTheOthers) {
+TEST_F(PlayerItemsTest, ExpiredAmuletDoesNotStopOtherAmulets) {
     UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
     int updates = 0;
     rt::Owner listener;
@@ -40,13 +40,13 @@ TEST_F(PossessionsTest, AnAmuletThatRunsOutDoesNotStopTheOthers) {
     rt::app().pass(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
-    EXPECT_EQ(updates, 0); // the server is asked for the list instead
+    EXPECT_EQ(updates, 0); // no event: the list is requested from the server
     rt::app().pass(60);
     EXPECT_EQ(UserBoosters::getCountById(108), 7080);
     EXPECT_EQ(updates, 1);
 }
 
-TEST_F(PossessionsTest, TimeLeftIsShownInOneRoundedUnit) {
+TEST_F(PlayerItemsTest, RemainingAmuletTimeIsShownInASingleUnit) {
     for (const auto& [seconds, shown] : {std::pair{20, 1}, {90, 2}, {3600, 60}, {3601, 1}, {86400, 24}, {129600, 2}}) {
         UserBoosters::setList(Value::list({owned(106, 1, seconds)}));
         EXPECT_EQ(UserBoosters::getAmuletTime("106"), shown) << seconds;
@@ -55,7 +55,7 @@ TEST_F(PossessionsTest, TimeLeftIsShownInOneRoundedUnit) {
     EXPECT_EQ(UserBoosters::getAmuletTimeDimensions("5"), "");
 }
 
-TEST_F(PossessionsTest, ALevelKeepsItsBestScore) {
+TEST_F(PlayerItemsTest, LevelKeepsItsBestScore) {
     const Value levels = Value::list();
     Userlevels::setLevels(levels);
     Main::player.setLevel(4);
@@ -64,5 +64,5 @@ TEST_F(PossessionsTest, ALevelKeepsItsBestScore) {
     EXPECT_EQ(Userlevels::getLevelById(5)["score"].integer(), 150);
     EXPECT_EQ(Main::player.level(), 4);
     Userlevels::saveLevelRecord(5 + 1, 100);
-    EXPECT_EQ(levels.size(), 2u); // the save's own list
+    EXPECT_EQ(levels.size(), 2u); // the list in the save is changed directly
 }

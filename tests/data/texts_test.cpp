@@ -32,18 +32,18 @@ std::set<std::string> placeholders(const std::string& text) {
 
 } // namespace
 
-TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
-    constexpr std::size_t longestSharedPhrase = 30; // kindred languages have a few
+TEST(GameTexts, EveryLanguageHasAllTextsAndPlaceholders) {
+    constexpr std::size_t longestSharedPhrase = 30; // related languages share short phrases
     const auto english = textsOf("en");
     const Names files = filesIn("data/lang", ".xml");
     EXPECT_EQ(files, Names(LangManager::ALL.begin(), LangManager::ALL.end()));
-    std::map<std::string, std::string> languageOf; // a text
+    std::map<std::string, std::string> languageOf; // by text
     for (const std::string& language : files) {
         const auto texts = textsOf(language);
         for (const auto& [key, text] : texts) {
             const std::string& first = languageOf.emplace(text, language).first->second;
             ASSERT_TRUE(first == language || text.size() <= longestSharedPhrase)
-                << key << " in " << language << " is the text of " << first;
+                << key << " in " << language << " is the same as in " << first;
         }
         if (language == "en") continue;
         for (const auto& [key, text] : english) {
@@ -56,12 +56,12 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
             EXPECT_EQ(placeholders(translated->second), placeholders(text)) << language << " " << key;
         }
         EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";
-        // 21 takes the form for one, which only Russian has for it.
+        // The game uses "duration_day" also for 21 or 31. Only in Russian may it differ from "duration_days".
         EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days")) << language;
     }
 }
 
-TEST(Texts, TheEmbeddedDataNamesOnlyTextsThatExist) {
+TEST(GameTexts, EmbeddedDataRefersOnlyToExistingTexts) {
     const auto texts = textsOf("en");
     std::set<std::string> named;
     const rt::Value boosters = embeddedJson("boosters.json"), packs = embeddedJson("coin_packs.json"),

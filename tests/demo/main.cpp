@@ -16,7 +16,7 @@
 #include <filesystem>
 #include <iostream>
 
-// The real game in a real window, with the stand-in world for all that lies outside.
+// Runs the real game in a window. The stand-in world replaces all servers.
 namespace {
 
 using hollyfen::ServerCommands;
@@ -34,8 +34,9 @@ constexpr const char* sales = R"({
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
-    world::join(outside, player); // whom the guest becomes when he connects
-    world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00"); // long enough for an offer
+    world::join(outside, player); // the account that the guest gets by logging in
+    // registered long enough ago to get offers
+    world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00");
     for (const char* sender : {"100001", "100004"})
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);
     for (const char* sender : {"100002", "100005", "100012"})
@@ -48,7 +49,7 @@ void beginAnew(world::World& outside) {
     outside.state("wheel").set("action", Value::record({{"min_level", player.level}}));
 }
 
-// Who is asked for a life sends one.
+// Friends who are asked for a life send one.
 void letFriendsAnswer(world::World& outside) {
     const auto locked = outside.lock();
     Value sent = world::account(outside, player.network, player.id)["mail_out"];

@@ -11,7 +11,7 @@
 namespace drive {
 
 std::string Words::text() {
-    if (!left()) throw Refusal("a word is missing");
+    if (!left()) throw Refusal("an argument is missing");
     return words_[next_++];
 }
 
@@ -22,14 +22,15 @@ std::string Words::rest() {
 }
 
 void Words::end() const {
-    if (left()) throw Refusal("too much: " + words_[next_]);
+    if (left()) throw Refusal("unexpected argument: " + words_[next_]);
 }
 
 double Words::number() {
     const std::string word = text();
     double value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-    if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value)) throw Refusal(word + " is no number");
+    if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value))
+        throw Refusal(word + " is not a number");
     return value;
 }
 
@@ -38,7 +39,7 @@ std::int64_t Words::whole(std::int64_t least, std::int64_t most) {
     std::int64_t value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
     if (error != std::errc() || end != word.data() + word.size() || value < least || value > most)
-        throw Refusal(fmt::format("{} is no whole number from {} to {}", word, least, most));
+        throw Refusal(fmt::format("{} is not a whole number from {} to {}", word, least, most));
     return value;
 }
 
@@ -63,7 +64,7 @@ bool Console::obey(const std::string& line) {
         const std::string lines = answer(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
-    } catch (const std::exception& failure) { // a refusal, or a fault that must not end the session
+    } catch (const std::exception& failure) { // any exception, because an error must not end the session
         std::string why = failure.what();
         std::ranges::replace(why, '\n', ' ');
         std::cout << "error: " << why << std::endl;
@@ -82,7 +83,7 @@ std::string Console::answer(const std::string& line) {
         const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
         if (command == table.end()) continue;
         if (command->when == When::Running && !driver_.started()) throw Refusal("start the game first");
-        if (command->when == When::BeforeStart && driver_.started()) throw Refusal("the game runs already");
+        if (command->when == When::BeforeStart && driver_.started()) throw Refusal("the game is already running");
         if (!*command->arguments) arguments.end();
         return command->run(driver_, arguments);
     }
@@ -90,7 +91,7 @@ std::string Console::answer(const std::string& line) {
     for (const auto table : tables_)
         for (const Command& row : table) help += fmt::format("{:12}{:26}{}\n", row.name, row.arguments, row.does);
     if (name == "help") return help;
-    throw Refusal("no command is named " + name + "; try help");
+    throw Refusal("unknown command " + name + "; try help");
 }
 
 } // namespace drive

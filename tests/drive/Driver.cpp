@@ -35,12 +35,13 @@ std::vector<std::string> partsOf(const std::string& path) {
     return parts;
 }
 
-// From the front to the back, each name anywhere below the one before it.
+// Finds all objects with this path, from front to back. Each name in the path may be at any depth below the object with the
+// previous name.
 void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
              std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
         found.push_back(&object);
-        --known; // a child may bear the same name
+        --known; // a child may have the same name
     }
     for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
 }
@@ -48,20 +49,21 @@ void collect(DisplayObject& object, const std::vector<std::string>& parts, std::
 std::vector<DisplayObject*> allAt(const std::string& path) {
     const std::vector<std::string> parts = partsOf(path);
     std::vector<DisplayObject*> found;
-    if (std::ranges::find(parts, "") == parts.end()) collect(stage(), parts, 0, found); // most objects have no name
+    // an empty name would match most objects
+    if (std::ranges::find(parts, "") == parts.end()) collect(stage(), parts, 0, found);
     return found;
 }
 
 Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
 
-// The part of an object that its own clip and those above it leave on the screen.
+// The part of the object that is on the screen after clipping by the object itself and its ancestors.
 Rect shownPart(const DisplayObject& object, Rect area) {
     for (const DisplayObject* up = &object; up; up = up->parent())
         if (up->clip()) area = area.intersected(up->matrixToRoot().bounds(*up->clip()));
     return area.intersected(screen());
 }
 
-// Whether this holds for the object and everything that it lies in.
+// True if the test holds for the object and all its ancestors.
 template <class Test>
 bool allTheWayUp(const DisplayObject& object, Test test) {
     for (const DisplayObject* up = &object; up; up = up->parent())
@@ -74,7 +76,8 @@ struct Reach {
     std::string obstacle;
 };
 
-// Tries the middle first, then places around it: a thing may be half covered.
+// Finds a point where the player can touch the object. Tries the middle first, then other points, because the object may be
+// partly covered.
 Reach reach(const DisplayObject& object) {
     const auto refused = [&](const std::string& why) { return Reach{{}, nameOf(object) + why}; };
     if (!allTheWayUp(object, [](const auto& up) { return up.visible() && up.alpha() > 0; })) return refused(" is hidden");
@@ -155,7 +158,7 @@ Driver::Driver() {
 Driver::~Driver() { quit(); }
 
 void Driver::start() {
-    if (started_) throw Refusal("the game runs already");
+    if (started_) throw Refusal("the game is already running");
     if (!app().start(options)) throw Refusal("the game cannot start here");
     started_ = true;
     http().setNetwork(network);
@@ -183,14 +186,14 @@ void Driver::foreground() {
 
 void Driver::run(double seconds) {
     constexpr double year = 365 * 86'400;
-    if (seconds < 0 || seconds > year) throw Refusal("time goes on by 0 seconds to a year");
+    if (seconds < 0 || seconds > year) throw Refusal("the time must be between 0 seconds and a year");
     app().pass(seconds);
     noticeEnd();
 }
 
 void Driver::wait(double seconds) {
     constexpr double hour = 3600;
-    if (seconds < 0 || seconds > hour) throw Refusal("one waits for 0 seconds to an hour");
+    if (seconds < 0 || seconds > hour) throw Refusal("the time must be between 0 seconds and an hour");
     const auto begin = std::chrono::steady_clock::now();
     for (Ticks passed = 0; passed < ticks(seconds) && !app().exiting(); passed += ticksPerFrame) {
         std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerFrame)));
@@ -204,7 +207,7 @@ void Driver::noticeEnd() {
 }
 
 void Driver::resize(int width, int height, double dpi) {
-    if (width < 1 || height < 1) throw Refusal("a screen has a width and a height");
+    if (width < 1 || height < 1) throw Refusal("the width and the height must be above 0");
     options.width = width;
     options.height = height;
     if (dpi > 0) options.dpi = dpi;
@@ -230,7 +233,7 @@ void Driver::answerAlert(const std::string& button) {
 
 Point Driver::at(const std::string& path) const {
     const std::vector<DisplayObject*> found = allAt(path);
-    if (found.empty()) throw Refusal("nothing is named " + path);
+    if (found.empty()) throw Refusal("there is no object named " + path);
     std::string obstacle;
     for (const DisplayObject* object : found) {
         const Reach result = reach(*object);
@@ -277,7 +280,7 @@ void Driver::swipe(Point from, Point to, double seconds) {
 }
 
 void Driver::pinch(Point centre, double factor) {
-    if (factor <= 0) throw Refusal("a pinch changes the size by a factor above 0");
+    if (factor <= 0) throw Refusal("the factor must be above 0");
     constexpr int frames = 15;
     const double wide = std::min(stage().pixelWidth(), stage().pixelHeight()) / 4.0;
     const double from = factor > 1 ? wide / factor : wide;
@@ -300,7 +303,7 @@ void Driver::key(const std::string& name) {
 
 std::string Driver::tree(const std::string& path) const {
     const DisplayObject* top = path.empty() ? &stage() : find(path);
-    if (!top) throw Refusal("nothing is named " + path);
+    if (!top) throw Refusal("there is no object named " + path);
     std::string lines;
     describe(*top, 0, lines);
     return lines;
@@ -327,7 +330,7 @@ std::string Driver::pathTo(const DisplayObject& object) const {
 }
 
 void Driver::shot(const std::string& file) const {
-    stage().snapshot(); // letters come to rest on whole pixels with their second frame
+    stage().snapshot(); // draw twice, because texts move to whole pixels in their second frame
     const std::string picture = stage().snapshot().png();
     std::ofstream stream(file, std::ios::binary);
     if (!(stream << picture).flush()) throw Refusal("cannot write " + file);

@@ -12,7 +12,7 @@
 
 namespace drive {
 
-// Why something could not be done, as a player would put it: "btnPlay is covered by dialog".
+// Says why a player could not do something, for example "btnPlay is covered by dialog".
 class Refusal : public std::runtime_error {
 public:
     using runtime_error::runtime_error;
@@ -20,18 +20,19 @@ public:
 
 std::string className(const rt::DisplayObject& object); // without its namespace
 
-// Plays the game as a person would, on stepped time and scripted devices. What a player could not do throws a Refusal. It takes
-// the place of the program's frame loop, so there is one at a time.
+// Plays the game as a person would, in stepped time and on scripted devices. Throws a Refusal for anything that a player could
+// not do. It replaces the program's frame loop, so only one Driver can exist at a time.
 class Driver {
 public:
     Driver();
     ~Driver(); // ends the game, as quit() does
     Driver(const Driver&) = delete;
 
-    // Set up before start().
+    // Set these up before start().
     rt::App::Options options;
-    std::function<void()> game;                      // puts the game on the stage; without one the runtime runs alone
-    std::vector<std::function<void()>> preparations; // run once, when the stores can be opened and before the game begins
+    std::function<void()> game; // adds the game to the stage; null: only the runtime runs
+    // run once by start(), when the stores are available and the game has not begun
+    std::vector<std::function<void()>> preparations;
     rt::Network network = rt::Network::Loopback;
     rt::scripted::Set devices;
 
@@ -41,12 +42,13 @@ public:
     void background();
     void foreground();
     void run(double seconds);
-    void wait(double seconds); // real time and game time pass together, and nothing in flight is waited for
+    void wait(double seconds); // real time and game time pass together; unlike run(), does not wait for pending requests
     void resize(int width, int height, double dpi = 0);
     void setNetwork(rt::Network network);
-    void answerAlert(const std::string& button); // by its text or number, from 0
+    void answerAlert(const std::string& button); // the button's text, or its number from 0
 
-    // By screen point. A path of instance names, such as "dialog/btnClose", stands for the place where a player would touch it.
+    // Touches take screen coordinates. `at` returns the point where a player would touch an object. `path` consists of
+    // instance names, such as "dialog/btnClose".
     rt::Point at(const std::string& path) const;
     void press(const std::string& path) { tap(at(path)); }
     void tap(rt::Point point);
@@ -56,11 +58,13 @@ public:
     void pinch(rt::Point centre, double factor);
     void key(const std::string& name); // "back", "menu"
 
-    rt::DisplayObject* find(const std::string& path) const; // the front-most of that name, seen or not
+    rt::DisplayObject* find(const std::string& path) const; // the front-most object with this path, visible or not; null: none
     std::string tree(const std::string& path = {}) const;
     std::string texts() const;
-    std::string pathTo(const rt::DisplayObject& object) const; // the shortest by which press() reaches it, else "X Y"; or empty
-    void shot(const std::string& file) const;                  // what the player sees, as PNG
+    // The shortest path with which press() reaches the object, or "X Y" if there is none. Empty if the object cannot be
+    // touched.
+    std::string pathTo(const rt::DisplayObject& object) const;
+    void shot(const std::string& file) const; // what the player sees, as PNG
 
 private:
     void noticeEnd();

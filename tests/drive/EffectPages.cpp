@@ -25,7 +25,7 @@ namespace {
 
 void paintSoil(rt::Sprite& screen) { screen.add(rt::make<rt::Quad>(5000, 5000, 0x8b6744)); }
 
-// Every preset again and again, each in a cell of its own.
+// Repeats every particle preset, each in its own cell.
 void showParticles(rt::Sprite& screen) {
     paintSoil(screen);
     constexpr double cell = 190;
@@ -52,7 +52,7 @@ void repeat(const std::shared_ptr<SkelObject>& figure, std::vector<const char*> 
         [figure = figure.get(), states, next] { repeat(figure->shared<SkelObject>(), states, (next + 1) % states.size()); }, 1);
 }
 
-// The figures of the boosters and the map, one state after the other.
+// Plays the states of all booster and map figures in turn.
 void showFigures(rt::Sprite& screen) {
     paintSoil(screen);
     const auto put = [&](std::shared_ptr<SkelObject> figure, double x, double y, std::vector<const char*> states) {
@@ -76,7 +76,7 @@ void showFigures(rt::Sprite& screen) {
     put(marker, 200, 800, {SkelObject::ACTION});
 }
 
-// Light behind a prize.
+// Shows the light effects behind prizes.
 void showRays(rt::Sprite& screen) {
     screen.add(rt::make<rt::Quad>(5000, 5000, 0x4a2a84));
     const auto magic = screen.add(rt::make<MagicRays>());
@@ -90,8 +90,8 @@ void showRays(rt::Sprite& screen) {
 }
 
 constexpr GalleryPage pages[] = {
-    {"particles", "every particle effect, again and again", showParticles},
-    {"figures", "the moving figures of boosters and map", showFigures},
+    {"particles", "all particle effects, repeated", showParticles},
+    {"figures", "the animated figures of the boosters and the map", showFigures},
     {"rays", "light behind windows and prizes", showRays},
 };
 

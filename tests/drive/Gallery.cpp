@@ -17,7 +17,7 @@ using namespace hollyfen;
 
 namespace {
 
-// What the last page has opened over itself.
+// Closes everything that the previous gallery page has opened.
 void closeWindows() {
     if (WebBrowser::webView) WebBrowser::close();
     for (const auto& windows : {Dialog::queue(), Dialog::createdDialogs()})
@@ -27,12 +27,12 @@ void closeWindows() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
 }
 
-// The menu is there and the launcher's last look has faded.
+// Starts the game and waits until the menu is shown and the loading screen has faded out.
 void startGame(Driver& driver) {
     if (!driver.started()) driver.start();
-    constexpr int patience = 60; // seconds of the game
+    constexpr int patience = 60; // seconds of game time
     for (int i = 0; i < patience && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
-    if (!Root3d::instance) throw Refusal("the game has not come up");
+    if (!Root3d::instance) throw Refusal("the game has not finished loading");
 }
 
 } // namespace

@@ -8,7 +8,7 @@
 
 namespace drive {
 
-// One screen full of things of one kind, to be looked at and tried. Parts of the game add their rows.
+// A page with widgets or effects of one kind, to look at and to try out. Parts of the game add their pages.
 struct GalleryPage {
     const char* name;
     const char* shows;
@@ -17,7 +17,7 @@ struct GalleryPage {
 std::span<const GalleryPage> widgetPages();
 std::span<const GalleryPage> effectPages();
 
-// Starts the game's display without the game and opens a page on it; without a name it lists them.
+// Starts the game if necessary and shows the page on top of it. With an empty name, returns the list of pages.
 std::string openGallery(Driver& driver, const std::string& page);
 
 } // namespace drive

@@ -17,15 +17,16 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestCascade = 180; // seconds; a level file may name so few kinds that the pieces hardly come to rest
+constexpr double longestCascade = 180; // seconds; a level with very few kinds of pieces hardly comes to rest
 
-// By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
+// The level that startLevel() runs without the game's screens; null: none. The pointer is never destroyed, because the stage
+// is gone when the process ends.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {
         if (const auto record = rt::json::parse(contentOf(name)); record && record->isRecord()) return *record;
-        throw Refusal(name + " is no level record");
+        throw Refusal(name + " is not a level record");
     }
     const rt::Value record = hollyfen::levelRecord(int(std::strtol(name.c_str(), nullptr, 10)));
     if (!hollyfen::Res::getLevels().has(record["id"].text())) throw Refusal("there is no level " + name);
@@ -47,7 +48,7 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 
 } // namespace
 
-// With the game's screens round it once they stand, else the field alone.
+// Opens the level on the game's own screen if the game has finished loading, or else only the field.
 std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // one level at a time
@@ -63,7 +64,7 @@ std::string showField(Driver&, Words& words) {
     if (what == "cells") return player().cellPicture();
     if (what == "grounds") return player().groundPicture();
     if (what == "pieces") return player().picture();
-    throw Refusal("a field has pieces, cells and grounds");
+    throw Refusal("expected pieces, cells or grounds");
 }
 
 std::string showMoves(Driver&, Words&) {
@@ -77,12 +78,12 @@ std::string makeMove(Driver& driver, Words& words) {
     constexpr int last = int(hollyfen::FieldMeasures::FIELD_SIZE) - 1;
     const int column = int(words.whole(0, last)), row = int(words.whole(0, last));
     const std::string direction = words.last(words.text());
-    if (direction != "right" && direction != "down") throw Refusal("a piece goes right or down");
+    if (direction != "right" && direction != "down") throw Refusal("the direction must be right or down");
     const LevelPlayer hand = player();
     waitForTurn(driver, hand);
     if (hand.hasEnded()) throw Refusal("the level has ended");
     const bool inside = hollyfen::BubblePosition{column, row}.isValid();
-    if (!inside || !hand.field().getBallByPosition(column, row)) throw Refusal("no piece is there");
+    if (!inside || !hand.field().getBallByPosition(column, row)) throw Refusal("there is no piece at this position");
     hand.make({column, row, direction == "down"});
     waitForTurn(driver, hand);
     return {};
@@ -92,15 +93,15 @@ std::string playLevel(Driver& driver, Words& words) {
     const LevelPlayer hand = player();
     int left = int(words.last(words.whole(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
-        if (!hand.makeGoodMove()) throw Refusal("the field is open but has no move");
-    return player().status(); // it may have been left meanwhile
+        if (!hand.makeGoodMove()) throw Refusal("the field has no possible move");
+    return player().status(); // look for the level again: it may have been closed meanwhile
 }
 
 std::string showStatus(Driver&, Words&) { return player().status(); }
 
 std::string traceLevel(Driver&, Words& words) {
     const std::string on = words.last(words.text());
-    if (on != "on" && on != "off") throw Refusal("a trace is on or off");
+    if (on != "on" && on != "off") throw Refusal("expected on or off");
     hollyfen::BubbleLog::watcher = nullptr;
     if (on == "on")
         hollyfen::BubbleLog::watcher = [](const std::string& line) {

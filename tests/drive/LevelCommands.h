@@ -4,7 +4,7 @@
 
 namespace drive {
 
-// Commands that play a level; the table of GameCommands.cpp tells what they do.
+// Commands that play a level. The table in GameCommands.cpp describes them.
 std::string startLevel(Driver& driver, Words& words);
 std::string showField(Driver& driver, Words& words);
 std::string showMoves(Driver& driver, Words& words);

@@ -16,7 +16,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/People.h"
 
-// Who the player is, what he has, and what he sees before him.
+// Commands for the player's account, possessions and current screen.
 namespace drive {
 namespace {
 
@@ -33,7 +33,7 @@ std::string setProgress(Driver& driver, Words& words) {
 std::string putStore(Driver& driver, Words& words) {
     const std::string name = words.text(), file = words.rest();
     const rt::Value record = rt::json::parse(contentOf(file)).value_or(rt::Value());
-    if (!record.isRecord()) throw Refusal(file + " is no JSON record");
+    if (!record.isRecord()) throw Refusal(file + " is not a JSON record");
     driver.preparations.push_back([=] {
         rt::Value store = rt::stores().open(name);
         store.clear();
@@ -86,13 +86,13 @@ std::string openWindow(Driver&, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"progress", "N [GOLD]", When::BeforeStart, "the save of a guest who has won every level below N and seen its lessons",
-     setProgress},
-    {"put", "STORE FILE.json", When::BeforeStart, "any stored record", putStore},
-    {"player", "", When::Running, "network, level, lives, gold and items", showPlayer},
-    {"windows", "", When::Running, "the screen, and the open windows by class", showWindows},
-    {"window", "[NAME]", When::Running, "opens a window in place of those that are there, or lists all", openWindow},
-    {"buttons", "", When::Running, "what a player can press now, as press takes it",
+    {"progress", "N [GOLD]", When::BeforeStart, "stores the save of a guest who has won all levels below N", setProgress},
+    {"put", "STORE FILE.json", When::BeforeStart, "replaces a stored record by the contents of a file", putStore},
+    {"player", "", When::Running, "prints the player's network, level, lives, gold and items", showPlayer},
+    {"windows", "", When::Running, "prints the current screen and the classes of the open windows", showWindows},
+    {"window", "[NAME]", When::Running, "closes all windows and opens this one; lists all names if there is no argument",
+     openWindow},
+    {"buttons", "", When::Running, "lists what the player can press now, for the command press",
      [](Driver& driver, Words&) {
          std::string lines;
          listButtons(driver, rt::stage(), lines);

@@ -9,22 +9,22 @@
 namespace drive {
 namespace {
 
-constexpr int largestScreen = 8192; // pixels a side
+constexpr int largestScreen = 8192; // pixels per side
 
 rt::Network networkNamed(const std::string& name) {
     if (name == "off") return rt::Network::Off;
     if (name == "loopback") return rt::Network::Loopback;
-    throw Refusal("the network is off or loopback");
+    throw Refusal("the network must be off or loopback");
 }
 
 std::string setClock(Driver&, Words& words) {
-    constexpr double latest = 4e9; // the game counts its seconds in 32 bits
+    constexpr double latest = 4e9; // the game stores seconds in 32 bits
     if (words.left()) {
         const std::string word = words.last(words.text());
-        if (word.find_first_of("+-=") != 0) throw Refusal("the clock takes +SECONDS, -SECONDS or =SECONDS");
+        if (word.find_first_of("+-=") != 0) throw Refusal("expected +SECONDS, -SECONDS or =SECONDS");
         const double seconds = Words({word.substr(1)}).number();
         const double time = word[0] == '=' ? seconds : rt::wallClock() + (word[0] == '+' ? seconds : -seconds);
-        if (time < 0 || time > latest) throw Refusal("no clock shows such a time");
+        if (time < 0 || time > latest) throw Refusal("the time is out of range");
         rt::setWallClock(time);
         return {};
     }
@@ -32,22 +32,22 @@ std::string setClock(Driver&, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"seed", "N", When::BeforeStart, "chance grows from it",
+    {"seed", "N", When::BeforeStart, "sets the seed of the random numbers",
      [](Driver& driver, Words& words) {
          driver.options.seed = std::uint64_t(words.last(words.whole(1, std::numeric_limits<std::int64_t>::max())));
          return std::string();
      }},
-    {"lang", "xx", When::BeforeStart, "the language of the device",
+    {"lang", "xx", When::BeforeStart, "sets the device's language",
      [](Driver& driver, Words& words) {
          driver.devices.facts->languageCode = words.last(words.text());
          return std::string();
      }},
-    {"storage", "DIR", When::BeforeStart, "where the player's data lies",
+    {"storage", "DIR", When::BeforeStart, "sets the folder for the player's data",
      [](Driver& driver, Words& words) {
          driver.options.storage = words.rest();
          return std::string();
      }},
-    {"screen", "W H [dpi]", When::Always, "turns or resizes the screen; without a density the device stays as large as it is",
+    {"screen", "W H [dpi]", When::Always, "resizes or rotates the screen; without dpi, the device keeps its physical size",
      [](Driver& driver, Words& words) {
          const int width = int(words.whole(1, largestScreen)), height = int(words.whole(1, largestScreen));
          const double dpi = words.last(words.number(0));
@@ -56,75 +56,75 @@ constexpr Command commands[] = {
          driver.resize(width, height, dpi > 0 ? dpi : kept);
          return std::string();
      }},
-    {"net", "off|loopback", When::Always, "loses the network, or reaches files and this machine",
+    {"net", "off|loopback", When::Always, "turns the network off, or allows only files and this machine",
      [](Driver& driver, Words& words) {
          driver.setNetwork(networkNamed(words.last(words.text())));
          return std::string();
      }},
-    {"lose-context", "", When::Running, "the graphics context goes and comes back",
+    {"lose-context", "", When::Running, "loses and restores the graphics context",
      [](Driver&, Words&) {
          rt::app().loseContext();
          return std::string();
      }},
-    {"answer", "BUTTON", When::Running, "answers the alert, by the button's text or number",
+    {"answer", "BUTTON", When::Running, "presses a button of the alert, given by its text or number",
      [](Driver& driver, Words& words) {
          driver.answerAlert(words.rest());
          return std::string();
      }},
-    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game, as a link or a command line would",
+    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game with these arguments, for example a link",
      [](Driver& driver, Words& words) {
          driver.options.arguments.clear();
          while (words.left()) driver.options.arguments.push_back(words.text());
          driver.start();
          return std::string();
      }},
-    {"quit", "", When::Always, "closes the window; start begins anew with what was saved",
+    {"quit", "", When::Always, "closes the game; start runs it again with its saved data",
      [](Driver& driver, Words&) {
          driver.quit();
          return std::string();
      }},
-    {"kill", "", When::Always, "ends the game without a word; start begins anew", [](Driver&, Words&) { return std::string(); }},
-    {"background", "", When::Running, "another app comes to the front",
+    {"kill", "", When::Always, "kills the game; start runs it again", [](Driver&, Words&) { return std::string(); }},
+    {"background", "", When::Running, "moves the game to the background",
      [](Driver& driver, Words&) {
          driver.background();
          return std::string();
      }},
-    {"foreground", "", When::Running, "the game comes back",
+    {"foreground", "", When::Running, "brings the game back to the foreground",
      [](Driver& driver, Words&) {
          driver.foreground();
          return std::string();
      }},
-    {"sleep", "SECONDS", When::Running, "the device sleeps with the game in front",
+    {"sleep", "SECONDS", When::Running, "lets the device sleep while the game is in the foreground",
      [](Driver&, Words& words) {
          rt::app().step(false, rt::ticks(words.last(words.number())));
          return std::string();
      }},
-    {"run", "SECONDS", When::Running, "lets game time pass",
+    {"run", "SECONDS", When::Running, "advances the game's time",
      [](Driver& driver, Words& words) {
          driver.run(words.last(words.number()));
          return std::string();
      }},
-    {"wait", "SECONDS", When::Running, "lets real time and game time pass together, for slow servers",
+    {"wait", "SECONDS", When::Running, "advances the game's time as fast as real time, for slow servers",
      [](Driver& driver, Words& words) {
          driver.wait(words.last(words.number()));
          return std::string();
      }},
-    {"clock", "[+N|-N|=N]", When::Always, "moves or sets the wall clock by seconds, or tells it", setClock},
-    {"invoke", "TEXT", When::Running, "opens the running game by a link",
+    {"clock", "[+N|-N|=N]", When::Always, "changes or sets the wall clock; prints it if there is no argument", setClock},
+    {"invoke", "TEXT", When::Running, "opens a link in the running game",
      [](Driver&, Words& words) {
          rt::app().invoke({words.rest()});
          rt::app().step();
          return std::string();
      }},
-    {"tap", "PLACE", When::Running, "a place is X Y or a path of names",
+    {"tap", "PLACE", When::Running, "taps a place: either X Y or a path of object names",
      [](Driver& driver, Words& words) {
          driver.tap(words.last(words.point(driver)));
          return std::string();
      }},
-    {"press", "NAME", When::Running, "taps a thing that a player can reach",
+    {"press", "NAME", When::Running, "taps an object that the player can reach, as listed by buttons",
      [](Driver& driver, Words& words) {
          const std::string name = words.text();
-         if (words.left()) { // "X Y", as `buttons` lists what has no name
+         if (words.left()) { // "X Y", which `buttons` lists for unnamed objects
              Words place({name, words.last(words.text())});
              driver.tap(place.last(place.point(driver)));
          } else {
@@ -132,7 +132,7 @@ constexpr Command commands[] = {
          }
          return std::string();
      }},
-    {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger",
+    {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger from the first place to the second",
      [](Driver& driver, Words& words) {
          const rt::Point from = words.point(driver), to = words.point(driver);
          driver.swipe(from, to, words.last(words.number(0.2)));
@@ -143,28 +143,29 @@ constexpr Command commands[] = {
          driver.hold(words.last(words.point(driver)));
          return std::string();
      }},
-    {"release", "PLACE", When::Running, "takes it up",
+    {"release", "PLACE", When::Running, "lifts the finger at this place",
      [](Driver& driver, Words& words) {
          const rt::Point place = words.last(words.point(driver));
          if (!rt::stage().touching()) throw Refusal("no finger is down");
          driver.release(place);
          return std::string();
      }},
-    {"pinch", "PLACE FACTOR", When::Running, "two fingers part or meet",
+    {"pinch", "PLACE FACTOR", When::Running, "moves two fingers apart (FACTOR above 1) or together",
      [](Driver& driver, Words& words) {
          const rt::Point centre = words.point(driver);
          driver.pinch(centre, words.last(words.number()));
          return std::string();
      }},
-    {"key", "back|menu", When::Running, "a key of the device",
+    {"key", "back|menu", When::Running, "presses a key of the device",
      [](Driver& driver, Words& words) {
          driver.key(words.last(words.text()));
          return std::string();
      }},
-    {"tree", "[NAME]", When::Running, "the display tree, with places on the screen",
+    {"tree", "[NAME]", When::Running, "prints the display tree with positions on the screen",
      [](Driver& driver, Words& words) { return driver.tree(words.last(words.text(""))); }},
-    {"texts", "", When::Running, "every visible text with its place", [](Driver& driver, Words&) { return driver.texts(); }},
-    {"shot", "FILE.png", When::Running, "what the player sees now",
+    {"texts", "", When::Running, "prints every visible text with its position",
+     [](Driver& driver, Words&) { return driver.texts(); }},
+    {"shot", "FILE.png", When::Running, "saves a picture of what the player sees now",
      [](Driver& driver, Words& words) {
          driver.shot(words.rest());
          return std::string();

@@ -30,7 +30,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Puts things beside one another, line by line, in layout units.
+// Places widgets from left to right in rows. Sizes are in layout units.
 class Shelf {
 public:
     explicit Shelf(rt::Sprite& screen) : screen_(screen) {}
@@ -168,15 +168,15 @@ void showReward(rt::Sprite&) {
 
 constexpr GalleryPage pages[] = {
     {"buttons", "buttons in all colours, prices, check boxes", showButtons},
-    {"plates", "headers, tabs and what stands in for placeholders", showPlates},
-    {"lists", "upright, level and paged lists", showLists},
+    {"plates", "headers, tabs and the pictures that replace placeholders", showPlates},
+    {"lists", "vertical, horizontal and paged lists", showLists},
     {"message", "the message box", showMessage},
     {"notice", "the notice that closes itself", showNotice},
     {"error", "the server's error", showError},
     {"saves", "the choice between two saves", showSaveChoice},
-    {"update", "a version that is too old; it stays", showUpdate},
-    {"refund", "gold that has come back", showRefund},
-    {"reward", "what a gift or a reward holds", showReward},
+    {"update", "the request to update the game, which cannot be closed", showUpdate},
+    {"refund", "the notice about refunded gold", showRefund},
+    {"reward", "the contents of a gift or a reward", showReward},
     {"toast", "the banner at the upper edge", showToast},
     {"loading", "the loading screen", showLoading},
     {"spinner", "the wheel while a request runs", showSpinner},

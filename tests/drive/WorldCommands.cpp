@@ -12,16 +12,16 @@
 #include <fstream>
 #include <unistd.h>
 
-// What lies outside the game: settings, the stand-in world, the scripted modules.
+// Commands for everything outside the game: settings, the stand-in world and the scripted modules.
 namespace drive {
 namespace {
 
 using hollyfen::Deployment;
 using rt::Value;
 
-std::unique_ptr<world::World> standIn; // from the first command that needs it
-bool inUse = false;                    // the game is led there
-std::vector<std::string> conditions;   // the commands that set them
+std::unique_ptr<world::World> standIn; // created by the first command that needs it
+bool inUse = false;                    // true if the game uses the stand-in world
+std::vector<std::string> conditions;   // the commands that set the current conditions
 
 world::World& theWorld() {
     if (!standIn) standIn = std::make_unique<world::World>();
@@ -30,7 +30,7 @@ world::World& theWorld() {
 
 Value jsonOf(const std::string& text) {
     if (const auto value = rt::json::parse(text)) return *value;
-    throw Refusal(text + " is no JSON");
+    throw Refusal(text + " is not JSON");
 }
 
 std::string networkOf(Words& words) {
@@ -59,7 +59,7 @@ std::string setCondition(const std::string& name, Words& words) {
         {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}, {"fault", Condition::Fault}, {"slip", Condition::Slip}};
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
     if (kind == std::end(kinds))
-        throw Refusal("the world is on, up, down, late, silent, cut, nonsense, fault or slip, or tells requests or state");
+        throw Refusal("expected on, up, down, late, silent, cut, nonsense, fault, slip, requests or state");
     const std::string seconds = kind->second == Condition::Late ? std::to_string(words.number()) : "";
     const std::string peer = words.last(words.text(""));
     theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
@@ -68,7 +68,7 @@ std::string setCondition(const std::string& name, Words& words) {
     return {};
 }
 
-// "accounts/fbm/100000/user/life", with a value to set it.
+// Reads a value of the world by its path, such as "accounts/fbm/100000/user/life". A second argument sets the value.
 std::string worldState(Words& words) {
     const auto locked = theWorld().lock();
     const std::vector<std::string> path = world::split(words.text(""), '/');
@@ -95,7 +95,7 @@ std::string commandWorld(Driver& driver, Words& words) {
     }
     if (what != "on") return setCondition(what, words);
     words.end();
-    if (driver.started()) throw Refusal("the game runs already");
+    if (driver.started()) throw Refusal("the game is already running");
     useWorld(driver);
     return {};
 }
@@ -131,11 +131,11 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// What the command can do with a module of any kind.
+// Gives the command `module` the same access to modules of all kinds.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;
-    Value answers; // absent where it has none
+    Value answers; // absent if the module has no answers
     std::string calls;
 };
 
@@ -166,7 +166,7 @@ std::string commandModule(Driver& driver, Words& words) {
         module.present = words.last(what == "on");
     } else if (what == "answer") {
         const std::string function = words.text();
-        if (!module.answers.isRecord()) throw Refusal("this module has no functions that answer");
+        if (!module.answers.isRecord()) throw Refusal("the answers of this module cannot be set");
         if (words.left())
             module.answers.set(function, jsonOf(words.rest()));
         else
@@ -178,12 +178,12 @@ std::string commandModule(Driver& driver, Words& words) {
         rt::timers().after(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
         rt::app().step();
     } else {
-        throw Refusal("a module is on or off, is given an answer or an event, or tells its calls");
+        throw Refusal("expected on, off, answer, event or calls");
     }
     return {};
 }
 
-// -- from one process to the next
+// -- handing over to the next process
 
 std::string takeOver(Driver& driver, Words& words) {
     const std::string file = words.rest();
@@ -196,15 +196,16 @@ std::string takeOver(Driver& driver, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"servers", "FILE", When::BeforeStart, "a deployment's settings in place of the shipped ones", useServers},
+    {"servers", "FILE", When::BeforeStart, "replaces settings of data/servers.json by those in this file", useServers},
     {"world", "WHAT", When::Always,
      "on (before start) | up|down|late SECONDS|silent|cut|nonsense|fault|slip [PEER] | requests [PEER] | state [A/B/C [JSON]]; "
-     "late by the game's time",
+     "SECONDS are game time",
      commandWorld},
-    {"account", "NETWORK ID [FRIENDS]", When::Always, "who logs in next there; then LEVEL and GOLD, if he is new", setAccount},
-    {"login", "NETWORK", When::BeforeStart, "the device was logged in there when it last ran", rememberLogin},
+    {"account", "NETWORK ID [FRIENDS]", When::Always,
+     "sets the player who logs in next; a new player can also get LEVEL and GOLD", setAccount},
+    {"login", "NETWORK", When::BeforeStart, "starts the game as if the player had used this network last", rememberLogin},
     {"module", "NAME WHAT", When::Always, "on | off | answer FUNCTION [JSON] | event TYPE [JSON] | calls", commandModule},
-    {"take-over", "FILE", When::BeforeStart, "the world as quit and kill hand it on", takeOver},
+    {"take-over", "FILE", When::BeforeStart, "used internally to keep the world after quit and kill", takeOver},
 };
 
 } // namespace
@@ -214,7 +215,8 @@ std::span<const Command> worldCommands() { return commands; }
 std::vector<std::string> handOverWorld(const Driver& driver) {
     Value left = Value::record({{"settings", Deployment::settings()}, {"in use", inUse}});
     if (standIn) left.set("world", standIn->saved());
-    std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX"; // for its owner alone: it may hold keys
+    // readable only by its owner, because it may contain keys
+    std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX";
     close(mkstemp(file.data()));
     std::ofstream(file) << rt::json::write(left);
 

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr const char* failed = "DRIVE_FAILED"; // before it began anew
+constexpr const char* failed = "DRIVE_FAILED"; // environment variable that is set if a command failed before the restart
 
-// Unbuffered, so that the commands after "quit" and "kill" are left for the process that takes over.
+// Reads without a buffer, so that the commands after "quit" and "kill" are left for the next process.
 bool readLine(std::string& line) {
     line.clear();
     char next = 0;
@@ -25,14 +25,14 @@ bool readLine(std::string& line) {
     return !line.empty();
 }
 
-// Also behind blanks, or before the end that another system gives its lines.
+// True for "quit" and "kill", also with spaces before them or a carriage return after them.
 bool asksToBeginAnew(const std::string& line) {
     std::string word;
     std::istringstream(line) >> word;
     return word == "quit" || word == "kill";
 }
 
-// The whole process is replaced: nothing of the old game can live on in the new one, and nothing is tidied up when it is killed.
+// Replaces the whole process, so that nothing of the old game survives and a killed game cannot clean up.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;
@@ -54,11 +54,12 @@ bool asksToBeginAnew(const std::string& line) {
 
 } // namespace
 
-// Commands come on standard input; those that set up the game may also be given as arguments, one each.
+// Reads commands from standard input. Commands that set up the game may also be given as arguments, one command per argument.
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // Without a folder of its own a run must not touch the player's; the number of the process stays when it begins anew.
+    // By default, a run has its own storage folder and never touches the player's folder. After a restart, the game finds its
+    // folder again, because the process id stays the same.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 
@@ -67,7 +68,8 @@ int main(int count, char** arguments) {
     try {
         std::vector<std::string> given(arguments + 1, arguments + count);
         if (std::ranges::find(given, "--help") != given.end()) {
-            std::cout << "drive [--servers FILE] [COMMAND...], and commands on standard input:\n" << console.answer("help");
+            std::cout << "drive [--servers FILE] [COMMAND...]\nCommands, which can also be given on standard input:\n"
+                      << console.answer("help");
             return 0;
         }
         hollyfen::Deployment::choose(given);

@@ -26,7 +26,7 @@ constexpr int pick = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LO
 constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "boosterDeclineBtnPortr";
 
 struct BoosterBar : WorldTest {
-    // Two of each, here and at the server.
+    // Gives the player two of each booster, on the device and on the server.
     void own(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
@@ -65,7 +65,7 @@ struct BoosterBar : WorldTest {
     LevelPlayer level;
 };
 
-struct BoostersAtOneTap : BoosterBar {
+struct BoosterTargeting : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void take(const ShopListItems::Item& booster) {
         BoosterManager::proceedTouch(booster);
@@ -75,20 +75,20 @@ struct BoostersAtOneTap : BoosterBar {
 
 } // namespace
 
-TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
+TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     startLoggedIn({.level = 10});
     own({pick});
     open(with(quietField, 6, 2, "8"));
     arm("pick");
     driver.press(acceptButton);
     driver.tap(at(6, 2));
-    EXPECT_FALSE(panel().boosterTargetWasChosen()) << "a pepperbox cannot be picked";
+    EXPECT_FALSE(panel().boosterTargetWasChosen()) << "the pick cannot target a pepperbox";
     driver.tap(at(1, 1));
     EXPECT_EQ(panel().getCursor()->cell(), &cell(1, 1));
     driver.swipe(at(2, 2), at(6, 2), 0.5);
     driver.run(1);
-    EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the last one that it could take";
-    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "aiming swaps nothing";
+    EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the target stays on the last valid cell";
+    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "aiming must not swap pieces";
     EXPECT_EQ(owned(pick), 2);
 
     const BallPtr picked = cell(5, 2).ball();
@@ -98,11 +98,11 @@ TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
     };
     const double hovered = unitOfWand();
     driver.press(acceptButton);
-    EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "it goes on as it hovered";
+    EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "the wand keeps its size when the booster is accepted";
     driver.run(0.1);
     EXPECT_EQ(owned(pick), 1);
     EXPECT_FALSE(panel().getCursor());
-    EXPECT_EQ(cell(5, 2).ball(), picked) << "the wand is still on its way";
+    EXPECT_EQ(cell(5, 2).ball(), picked) << "the wand has not reached the piece yet";
     settle();
     EXPECT_NE(cell(5, 2).ball(), picked);
     EXPECT_EQ(world.heard("game"), "update_booster");
@@ -110,7 +110,7 @@ TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
     EXPECT_NE(driver.tree("pick/count").find("\"1\""), std::string::npos);
 }
 
-TEST_F(BoosterBar, OneThatIsNotOwnedIsSoldWhileTheClockStandsAndThenArmed) {
+TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     startAsGuest(5, 49);
     own({});
     open(quietField, timed());
@@ -135,7 +135,7 @@ TEST_F(BoosterBar, OneThatIsNotOwnedIsSoldWhileTheClockStandsAndThenArmed) {
     EXPECT_TRUE(countsDown());
 }
 
-TEST_F(BoosterBar, OneThatIsBoughtAsTheLevelIsLeftIsKeptButNotArmedInTheNext) {
+TEST_F(BoosterBar, BoughtBoosterIsNotSelectedInNextLevel) {
     startAsGuest(5, 49);
     own({});
     open();
@@ -150,7 +150,7 @@ TEST_F(BoosterBar, OneThatIsBoughtAsTheLevelIsLeftIsKeptButNotArmedInTheNext) {
     EXPECT_EQ(level.field().currentBoosterId, 0);
 }
 
-TEST_F(BoosterBar, ADoubleClickCountsOnce) {
+TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
     startLoggedIn({.level = 10});
     own({pick, locust, plusOne, cat});
     open(quietField, timed());
@@ -164,7 +164,7 @@ TEST_F(BoosterBar, ADoubleClickCountsOnce) {
     for (const bool wide : {false, true}) {
         if (wide) driver.resize(1920, 1080);
         driver.run(1);
-        for (const std::string name : {"pick", "locust", "cat"}) { // each gives its place to another button
+        for (const std::string name : {"pick", "locust", "cat"}) { // a tap on any of these puts another button in its place
             SCOPED_TRACE(name);
             clickTwice("panelBoosters/" + name);
             EXPECT_TRUE(panel().boosterIslelected);
@@ -172,13 +172,13 @@ TEST_F(BoosterBar, ADoubleClickCountsOnce) {
             EXPECT_FALSE(panel().boosterIslelected);
         }
     }
-    world.set({::world::Condition::Late, 6}, "game"); // it counts the first when its effect has long ended
+    world.set({::world::Condition::Late, 6}, "game"); // the server answers long after the first booster has ended
     clickTwice("panelBoosters/plus1");
     driver.run(10);
     EXPECT_EQ(owned(plusOne), 1);
 }
 
-TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
+TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
     startAsGuest(10);
     own({cat});
     open();
@@ -194,16 +194,16 @@ TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
         EXPECT_FALSE(panel().boosterIslelected);
         EXPECT_FALSE(QuitLevelDialog::isOpen());
         EXPECT_NO_THROW(driver.at("btnSettings"));
-        EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor has gone, and its trail";
+        EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor and its trail are removed";
         EXPECT_EQ(owned(cat), 2);
         EXPECT_TRUE(level.isOpen());
     }
 }
 
-TEST_F(BoosterBar, ALockedBoosterAndAPlusOneWithoutPiecesStayOwned) {
+TEST_F(BoosterBar, BoosterWithoutTargetIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}})); // no tomato lies there
+    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}})); // the field has no tomato
     arm("cat");
     EXPECT_FALSE(panel().boosterIslelected);
     EXPECT_FALSE(driver.find("cat/count")->visible());
@@ -212,7 +212,7 @@ TEST_F(BoosterBar, ALockedBoosterAndAPlusOneWithoutPiecesStayOwned) {
     EXPECT_EQ(owned(plusOne), 2);
 }
 
-TEST_F(BoosterBar, AllLookLockedWhileOnlyAJugCanBeUsed) {
+TEST_F(BoosterBar, BoostersLookDisabledWhileOnlyAPotionIsUsable) {
     startAsGuest(10);
     own({pick});
     open(with(quietField, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
@@ -222,11 +222,11 @@ TEST_F(BoosterBar, AllLookLockedWhileOnlyAJugCanBeUsed) {
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
     ASSERT_TRUE(level.field().openForLastPotion());
     EXPECT_FALSE(looksUsable());
-    level.level().checkEndGame(); // a move is left after all
+    level.level().checkEndGame(); // moves are left, so the field opens for them again
     EXPECT_TRUE(looksUsable());
 }
 
-TEST_F(BoosterBar, TheCountdownStandsDuringPlusOneAndRunsDuringThePick) {
+TEST_F(BoosterBar, OnlyThePlusOneBoosterPausesTheCountdown) {
     startAsGuest(10);
     own({pick, plusOne});
     open(quietField, timed());
@@ -236,7 +236,7 @@ TEST_F(BoosterBar, TheCountdownStandsDuringPlusOneAndRunsDuringThePick) {
     settle();
     driver.run(1);
     EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 1);
-    EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "no target asks for it";
+    EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "this vegetable is not a target";
     EXPECT_TRUE(countsDown());
 
     arm("pick");
@@ -246,7 +246,7 @@ TEST_F(BoosterBar, TheCountdownStandsDuringPlusOneAndRunsDuringThePick) {
     EXPECT_TRUE(BoosterActor::boosterPlay());
 }
 
-TEST_F(BoosterBar, ALevelThatEndsDuringABoosterGivesBackTheTurningAndTheExit) {
+TEST_F(BoosterBar, LeavingTheLevelStopsActiveBooster) {
     startAsGuest(10);
     own({pick, locust, plusOne, cat});
     open(quietField, timed());
@@ -268,7 +268,7 @@ TEST_F(BoosterBar, ALevelThatEndsDuringABoosterGivesBackTheTurningAndTheExit) {
     }
 }
 
-TEST_F(BoosterBar, ATapWaitsUntilTheLastBoosterIsCounted) {
+TEST_F(BoosterBar, BoosterIsSelectedAfterPendingServerUpdate) {
     startAsGuest(10);
     own({pick});
     for (const bool levelIsLeft : {false, true}) {
@@ -285,7 +285,7 @@ TEST_F(BoosterBar, ATapWaitsUntilTheLastBoosterIsCounted) {
     }
 }
 
-TEST_F(BoostersAtOneTap, ARepeatedReportSpendsNothing) {
+TEST_F(BoosterTargeting, RetriedServerRequestSpendsNoSecondBooster) {
     startLoggedIn({.level = 10});
     own({locust});
     open();
@@ -295,7 +295,7 @@ TEST_F(BoostersAtOneTap, ARepeatedReportSpendsNothing) {
     EXPECT_EQ(BoosterManager::useCount(), 1);
     BoosterManager::refreshLastUseBooster();
     driver.run(5);
-    EXPECT_EQ(world.heard("game"), "update_booster") << "not within five seconds";
+    EXPECT_EQ(world.heard("game"), "update_booster") << "a retry within five seconds is ignored";
 
     world.answer("update_booster", "{}");
     BoosterManager::refreshLastUseBooster();
@@ -305,7 +305,7 @@ TEST_F(BoostersAtOneTap, ARepeatedReportSpendsNothing) {
     EXPECT_FALSE(BoosterManager::purchaiseBoosterOnServer);
 }
 
-TEST_F(BoostersAtOneTap, TheHandPutsAPieceBackOrExchangesTwo) {
+TEST_F(BoosterTargeting, HandBoosterSwapsTwoPieces) {
     startAsGuest(10);
     own({ShopListItems::BOOST_HAND});
     open();

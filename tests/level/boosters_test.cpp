@@ -15,7 +15,7 @@ using namespace hollyfen;
 class Boosters : public SteppedApp {
 protected:
     static bool use(FieldBench& bench, int booster, int column, int row) {
-        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, std::to_string(booster)); // ids travel as text
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, std::to_string(booster)); // the game sends the id as a string
         const bool used = bench.field().tryUseBooster(bench.cell(column, row));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
         if (used) bench.settle();
@@ -26,7 +26,7 @@ protected:
     }
 };
 
-TEST_F(Boosters, ThePickTakesOnePieceAndCostsNoMove) {
+TEST_F(Boosters, MagicWandRemovesAPieceWithoutUsingAMove) {
     FieldBench bench(quietField);
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
     EXPECT_EQ(bench.logged("collect").at(0), "collect {x:4,y:4}");
@@ -34,7 +34,7 @@ TEST_F(Boosters, ThePickTakesOnePieceAndCostsNoMove) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(Boosters, ThePickClearsLeavesAndLeavesThePiece) {
+TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
     FieldBench bench(quietField, cells(4, 4, "51"));
     const BallPtr held = bench.cell(4, 4).ball();
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
@@ -42,17 +42,17 @@ TEST_F(Boosters, ThePickClearsLeavesAndLeavesThePiece) {
     EXPECT_EQ(bench.cell(4, 4).ball(), held);
 }
 
-TEST_F(Boosters, TheLocustEatsARowButNotThroughSnow) {
+TEST_F(Boosters, LocustRemovesARowExceptSnowCoveredPieces) {
     FieldBench bench(quietField, cells(5, 4, "81 51"));
     bench.cell(2, 4).setSnow(3);
     const BallPtr buried = bench.cell(2, 4).ball(), held = bench.cell(6, 4).ball();
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_LOCUST, 0, 4));
     EXPECT_EQ(bench.cell(2, 4).ball(), buried);
-    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "a web holds nothing back";
-    EXPECT_FALSE(held->disposed()) << "leaves give their piece free, not away";
+    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "webs do not protect a piece";
+    EXPECT_FALSE(held->disposed()) << "only the leaves are removed, not the piece under them";
 }
 
-TEST_F(Boosters, TheCatTakesEveryPieceOfTheKind) {
+TEST_F(Boosters, CatRemovesAllPiecesOfOneKind) {
     FieldBench bench(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_CAT, 0, 0));
     const std::vector<std::string> collects = bench.logged("collect");
@@ -61,7 +61,7 @@ TEST_F(Boosters, TheCatTakesEveryPieceOfTheKind) {
     EXPECT_EQ(collects[1], "collect {x:7,y:4}");
 }
 
-TEST_F(Boosters, RefuseWhatTheyCannotReach) {
+TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
     struct Case {
         int booster;
         const char* piece;
@@ -82,7 +82,7 @@ TEST_F(Boosters, RefuseWhatTheyCannotReach) {
     }
 }
 
-TEST_F(Boosters, ThePickSparesTheLastFrogOrSpiderWhoseReedsOrWebsAreStillWanted) {
+TEST_F(Boosters, LastNeededFrogOrSpiderCannotBeRemoved) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
             for (const int wanted : {0, 2, 3}) {
@@ -99,11 +99,11 @@ TEST_F(Boosters, ThePickSparesTheLastFrogOrSpiderWhoseReedsOrWebsAreStillWanted)
     }
 }
 
-TEST_F(Boosters, ThePickOnWhatIsMoreThanAVegetable) {
+TEST_F(Boosters, MagicWandWorksOnSpecialPiecesAndOverlays) {
     struct Case {
         const char *piece, *overlay;
         int snow;
-        int typeAfter; // of the same piece; 0: it has left its cell
+        int typeAfter; // of the piece that was in the cell; 0 if it is gone
     };
     const Case table[] = {
         {"1", "0", 2, 0},  {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0},
@@ -121,12 +121,12 @@ TEST_F(Boosters, ThePickOnWhatIsMoreThanAVegetable) {
     }
 }
 
-TEST_F(Boosters, EachActsWhenItsPictureHasComeSoFar) {
+TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
     struct Case {
         int booster, column, row;
         double seconds;
     };
-    // The cat lands after 1.5 s; its one tomato then falls for half a second, and a quarter more for each row.
+    // The cat lands after 1.5 s and collects the tomato 0.5 s later. Each row above the bottom row adds 0.25 s.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},
@@ -144,7 +144,7 @@ TEST_F(Boosters, EachActsWhenItsPictureHasComeSoFar) {
     }
 }
 
-TEST_F(Boosters, TheClearingsOfTheMoveBeforeBringABoosterNoPraise) {
+TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
     FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -157,7 +157,7 @@ TEST_F(Boosters, TheClearingsOfTheMoveBeforeBringABoosterNoPraise) {
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
-TEST_F(Boosters, AMatchThatABoosterSetsFreeSparesTheExtraValueElsewhere) {
+TEST_F(Boosters, MatchCausedByBoosterKeepsExtraPieceValues) {
     FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
     const BallPtr piece = bench.cell(7, 7).ball();
     piece->setExtraValue(2);
@@ -166,7 +166,7 @@ TEST_F(Boosters, AMatchThatABoosterSetsFreeSparesTheExtraValueElsewhere) {
     EXPECT_EQ(piece->extraValue(), 2);
 }
 
-TEST_F(Boosters, PlusOneWithoutPiecesDoesNothing) {
+TEST_F(Boosters, PlusOneBoosterWithoutPiecesDoesNothing) {
     FieldBench bench(quietField);
     makePart<BoosterPlusOne>()->applyBooster({});
     EXPECT_TRUE(bench.isOpen());

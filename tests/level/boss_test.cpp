@@ -20,9 +20,9 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 }
 
 struct Boss : SteppedApp {
-    // What he throws in this turn: r for a removal, a for an action.
+    // Returns the boss's shots in this turn: 'r' removes a piece, 'a' adds an obstacle.
     static std::string takeTurn(FieldBench& bench, bool hit) {
-        for (const int column : {0, 3, 6}) // something to aim at
+        for (const int column : {0, 3, 6}) // gives the boss something to aim at
             if (bench.cell(column, 0).isBlank()) bench.field().addBall(column, 0, BallType::TOMATO);
         bench.log.clear();
         bench.field().lockField();
@@ -36,7 +36,7 @@ struct Boss : SteppedApp {
 
 } // namespace
 
-TEST_F(Boss, AnswersMissesAndEveryFifthTurn) {
+TEST_F(Boss, ShootsWhenPlayerMissesAndEveryFifthTurn) {
     struct Case {
         int level;
         const char *turns, *shots; // h: a hit, m: a miss
@@ -57,11 +57,11 @@ TEST_F(Boss, AnswersMissesAndEveryFifthTurn) {
     }
 }
 
-TEST_F(Boss, LaysWhatHisLevelKnowsAndNoFlowerOrSwampOnGlass) {
+TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
     struct Case {
         int level;
         bool glass;
-        std::set<int> laid; // overlays, or the cherry bomb
+        std::set<int> laid; // codes of overlays, or 84 for a cherry bomb
     };
     const Case cases[] = {
         {44, false, {35, 31}},
@@ -93,7 +93,7 @@ TEST_F(Boss, LaysWhatHisLevelKnowsAndNoFlowerOrSwampOnGlass) {
     }
 }
 
-TEST_F(Boss, WaitsForWhatFliesAtHimAndTakesAPieceUncountedAfterAMiss) {
+TEST_F(Boss, PieceRemovedByBossDoesNotCountForPlayer) {
     FieldBench hit(bossLevel(30, 1000, threeTomatoes));
     hit.swipe(2, 5, 0, 1);
     hit.settle();
@@ -105,13 +105,13 @@ TEST_F(Boss, WaitsForWhatFliesAtHimAndTakesAPieceUncountedAfterAMiss) {
     while (hit.logged("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
     EXPECT_EQ(hit.count("4"), before);
     hit.settle();
-    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the hole is filled";
+    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the empty cell is refilled";
 }
 
-TEST_F(Boss, DoesNotActOnceACherryBombHasGoneOff) {
+TEST_F(Boss, DoesNotShootAfterACherryBombExplodes) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
-        record.set("questRequirements", rt::Value::record({{"1", 1000}})); // tomatoes miss him
+        record.set("questRequirements", rt::Value::record({{"1", 1000}})); // so a match of tomatoes does not hit the boss
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         FieldBench bench(record);
         bench.swipe(2, 5, 0, 1);
@@ -121,7 +121,7 @@ TEST_F(Boss, DoesNotActOnceACherryBombHasGoneOff) {
     }
 }
 
-TEST_F(Boss, AShotEndsWithItsLevel) {
+TEST_F(Boss, ShotIsCancelledWhenPlayerLeavesLevel) {
     {
         FieldBench left(bossLevel(30));
         takeTurn(left, false);
@@ -133,7 +133,7 @@ TEST_F(Boss, AShotEndsWithItsLevel) {
     EXPECT_TRUE(next.logged("pack").empty());
 }
 
-TEST_F(GameTest, TheBossShowsHisHitsAndMoodsAndSwingsBeforeHeShoots) {
+TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
     start();
     Display::switchScreen(Display::GAME_SCREEN, {.level = bossLevel(30, 100), .amulets = rt::Value::record()});
     driver.run(3);
@@ -165,7 +165,7 @@ TEST_F(GameTest, TheBossShowsHisHitsAndMoodsAndSwingsBeforeHeShoots) {
     driver.run(0.1);
     const rt::Point shaken = boss.getTargetPoint();
     driver.run(0.5);
-    EXPECT_GT((boss.getTargetPoint() - shaken).length(), 50) << "the ground has taken him along";
+    EXPECT_GT((boss.getTargetPoint() - shaken).length(), 50) << "the boss moves with the shaking ground";
     player.field().lockField();
     BossHitManager::doBossActions();
     EXPECT_EQ(watch().front(), "shoot");

@@ -7,9 +7,9 @@
 
 using namespace hollyfen;
 
-class Cells : public SteppedApp {};
+class CellOverlays : public SteppedApp {};
 
-TEST_F(Cells, OverlaysWearOffHitByHit) {
+TEST_F(CellOverlays, ChangeByOneStagePerHit) {
     struct Case {
         int first;
         std::vector<int> after;
@@ -29,7 +29,7 @@ TEST_F(Cells, OverlaysWearOffHitByHit) {
     }
 }
 
-TEST_F(Cells, AMushroomIsNeverCollectedButTheTurnGoesOn) {
+TEST_F(CellOverlays, HittingAMushroomCollectsNoPiece) {
     FieldBench bench(quietField);
     bench.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
@@ -40,8 +40,8 @@ TEST_F(Cells, AMushroomIsNeverCollectedButTheTurnGoesOn) {
     EXPECT_NE(bench.type(3, 3), 0);
 }
 
-TEST_F(Cells, SnowKeepsTheBonusOfItsPieceAndAddsToItWhenItMelts) {
-    FieldBench bench(with(quietField, 3, 3, "4")); // a target
+TEST_F(CellOverlays, MeltingSnowRaisesThePieceValue) {
+    FieldBench bench(with(quietField, 3, 3, "4")); // tomatoes are a target
     BubbleCell& cell = bench.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);
@@ -56,7 +56,7 @@ TEST_F(Cells, SnowKeepsTheBonusOfItsPieceAndAddsToItWhenItMelts) {
     EXPECT_EQ(cell.ball()->extraValuePermanent(), 6);
 }
 
-TEST(PrimeCodes, PackTypeAndSubtype) {
+TEST(PieceCodes, ContainPieceTypeAndSubtype) {
     struct Case {
         int type, subtype, prime, subtypeBack;
     };

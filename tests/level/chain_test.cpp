@@ -7,8 +7,8 @@
 
 using namespace hollyfen;
 
-// What happens between two moves.
-class Chain : public SteppedApp {
+// The steps that run after each move, for example bugs climb and swamp grows.
+class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(FieldBench& bench) {
         bench.swipe(2, 5, 0, 1);
@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(Chain, EveryStepComesOnceAndInItsOrderAfterAMove) {
+TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     const std::vector<std::string> steps{
         "chain afterMoveStart",   "chain spidersComplete", "chain snowballComplete",    "chain swampComplete",
         "chain sandwormComplete", "chain snailsComplete",  "chain extraHerbalComplete", "chain megaHarvestComplete",
@@ -26,8 +26,8 @@ TEST_F(Chain, EveryStepComesOnceAndInItsOrderAfterAMove) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // comes a second time
-    bench.swipe(4, 0, 1, 0);                                                                             // no line
+    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // a repeated event
+    bench.swipe(4, 0, 1, 0);                                                                             // makes no match
     bench.settle();
     bench.removeAndFall(4, 4); // as a booster does
     bench.settle();
@@ -37,13 +37,13 @@ TEST_F(Chain, EveryStepComesOnceAndInItsOrderAfterAMove) {
 
 struct Growth {
     const char* name;
-    int column, row; // of the codes
+    int column, row; // of the first overlay
     const char* overlays;
-    int snow; // on the first of them
+    int snow; // on the first overlay
     int swamps;
 };
 
-class Swamp : public Chain, public testing::WithParamInterface<Growth> {};
+class Swamp : public AfterEachMove, public testing::WithParamInterface<Growth> {};
 
 TEST_P(Swamp, GrowsAfterAMove) {
     const Growth& growth = GetParam();
@@ -62,11 +62,11 @@ INSTANTIATE_TEST_SUITE_P(
                     Growth{"NotWhenItWasHit", 3, 6, "71 0 72", 0, 0}, Growth{"NotWhenABombCutIt", 1, 0, "71 0 72", 0, 0}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(Chain, ACherryBombEndsTheLevelUnlessThePlayerBuysTime) {
+TEST_F(AfterEachMove, ExplodedCherryBombStopsLevelUntilMovesAreBought) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
     FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
     const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };
-    bench.cell(3, 2).setSnow(3); // its fuse is out
+    bench.cell(3, 2).setSnow(3); // snow stops its countdown
     matchTomatoes(bench);
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);

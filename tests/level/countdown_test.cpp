@@ -11,10 +11,10 @@
 
 using namespace hollyfen;
 
-// Limits of a level: what changes them, and what happens at their end.
-class Countdown : public SteppedApp {
+// The move limit and the time limit of a level.
+class LevelCountdown : public SteppedApp {
 protected:
-    ~Countdown() override { UserBoosters::setList(rt::Value::list()); }
+    ~LevelCountdown() override { UserBoosters::setList(rt::Value::list()); }
 
     static void own(std::initializer_list<int> items) {
         rt::Value list = rt::Value::list();
@@ -30,15 +30,15 @@ protected:
     }
 };
 
-TEST_F(Countdown, AmuletsRaiseTheLimitOfTheirKindOfLevel) {
+TEST_F(LevelCountdown, AmuletsRaiseTimeAndMoveLimits) {
     own({ShopListItems::AMULET_OF_TIME, ShopListItems::AMULET_OF_MOVEMENT, ShopListItems::AMULET_OF_SAINT_PUMPKIN,
          ShopListItems::VIP_SUBSCRIPTION_NEW});
     EXPECT_EQ(FieldBench(quietField, timed(60)).main->gdata->timeLimit, 79);
     EXPECT_EQ(FieldBench(quietField).main->gdata->maxMoves, 32);
 }
 
-TEST_F(Countdown, ATurnUnderWayIsPlayedToItsEndBeforeTheTimeDecides) {
-    for (const bool valid : {true, false}) { // a refused swap ends without a decision of its own
+TEST_F(LevelCountdown, TimedLevelEndsAfterTheCurrentTurn) {
+    for (const bool valid : {true, false}) { // a refused swap ends without checking whether the level is over
         FieldBench bench(threeTomatoes, timed(2));
         while (bench.main->gdata->timeLeft() > 1) bench.run(1 / 60.0);
         bench.run(0.9);
@@ -55,7 +55,7 @@ TEST_F(Countdown, ATurnUnderWayIsPlayedToItsEndBeforeTheTimeDecides) {
     }
 }
 
-TEST_F(Countdown, BoughtTimeReopensTheLevelUpToItsLimit) {
+TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
     FieldBench bench(quietField, timed(3));
     bench.run(5);
     ASSERT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
@@ -64,19 +64,19 @@ TEST_F(Countdown, BoughtTimeReopensTheLevelUpToItsLimit) {
     EXPECT_FALSE(GamePanel::stopGame());
     EXPECT_TRUE(bench.isOpen());
     bench.run(1.1);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the clock runs again";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the countdown runs again";
 }
 
-TEST_F(Countdown, StopsAtZeroWhenABugHasEatenTheTime) {
+TEST_F(LevelCountdown, StopsAtZeroAfterABugEatsTheTime) {
     FieldBench bench(quietField, timed(30));
     bench.run(0.5);
-    bench.main->gdata->setTimeLeft(0); // between two ticks
+    bench.main->gdata->setTimeLeft(0); // between two ticks of the countdown
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 0);
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
 }
 
-TEST_F(Countdown, NoTouchStartsTheClockOfALostLevel) {
+TEST_F(LevelCountdown, TouchDoesNotRestartCountdownAfterALoss) {
     FieldBench bench(quietField, timed(30));
     bench.main->endGame(BubbleMain::END_GAME_CHERRY_BOOM);
     bench.press(4, 4);
@@ -84,7 +84,7 @@ TEST_F(Countdown, NoTouchStartsTheClockOfALostLevel) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
 }
 
-TEST_F(Countdown, BoughtMovesReopenALostLevel) {
+TEST_F(LevelCountdown, BoughtMovesContinueALostLevel) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"moveLimit", 1}}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -95,7 +95,7 @@ TEST_F(Countdown, BoughtMovesReopenALostLevel) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(Countdown, APausedLevelStandsStill) {
+TEST_F(LevelCountdown, IsStoppedWhileTheLevelIsPaused) {
     BubbleMain::wait_start = true;
     FieldBench bench(quietField, timed(30));
     bench.run(1.5);
@@ -106,21 +106,21 @@ TEST_F(Countdown, APausedLevelStandsStill) {
     for (const bool first : {true, false}) {
         bench.main->pause(false);
         bench.run(1);
-        EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the first resume starts the clock";
-        Dialog::clearQueue(); // the question whether to leave has been answered
+        EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the first resume restarts the countdown";
+        Dialog::clearQueue(); // closes the quit dialog
         if (first) bench.main->pause(true);
     }
-    bench.press(4, 4); // later the next touch does
+    bench.press(4, 4); // after later pauses, the next touch restarts the countdown
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
 }
 
-TEST_F(Countdown, StandsUntilStartIsPressedWhateverThePlayerHasBegunBeforeThatWindowCame) {
+TEST_F(LevelCountdown, StartsWhenPlayerPressesStart) {
     FieldBench bench(quietField, timed(30));
     StartLevelOnTime::getInstance().showDialog();
     bench.press(4, 4);
     bench.run(1);
-    bench.main->startCountdown(); // as at the end of a booster
+    bench.main->startCountdown(); // a booster does this when it ends
     bench.run(5);
     ASSERT_TRUE(StartLevelOnTime::isOnScreen());
     EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
@@ -129,25 +129,25 @@ TEST_F(Countdown, StandsUntilStartIsPressedWhateverThePlayerHasBegunBeforeThatWi
     EXPECT_EQ(bench.main->gdata->timeLeft(), 29);
 }
 
-TEST_F(Countdown, StandsBehindAnotherWindowUntilTheFieldIsTouched) {
+TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
     FieldBench bench(quietField, timed(30));
     rt::app().focus(false);
-    bench.field().lockField(); // as in a turn
+    bench.field().lockField(); // a turn is running
     bench.run(3.5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "a turn costs its time";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "the countdown continues during a turn";
     bench.field().unlockField();
     bench.run(5);
-    bench.main->startCountdown(); // as at the end of what the player has begun
+    bench.main->startCountdown(); // a booster or purchase does this when it ends
     bench.run(5);
     rt::app().focus(true);
     bench.run(5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "the second that had begun";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "only the second that had already begun is counted";
     bench.press(4, 4);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 25);
 }
 
-TEST_F(Countdown, SecondsOnTheirWayToTheClockSaveTheLevel) {
+TEST_F(LevelCountdown, PendingTimeBonusPreventsALoss) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.cell(3, 3).ball()->setExtraValue(2);
     bench.cell(3, 3).collectElement();
@@ -158,7 +158,7 @@ TEST_F(Countdown, SecondsOnTheirWayToTheClockSaveTheLevel) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(Countdown, ExtraValueGivesSecondsAlsoBeforeItsBadgeShows) {
+TEST_F(LevelCountdown, CollectedPieceAddsItsExtraValueInSeconds) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.main->gdata->setTimeLeft(10);
     bench.main->stopCountdown();

@@ -47,7 +47,7 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
     return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);
 }
 
-// The turn waits for an effect this long.
+// How long an effect may keep the turn waiting.
 struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
@@ -85,9 +85,9 @@ const ExtraValueCounter* badgeOf(const BaseBall& piece) {
 } // namespace
 
 class Effects : public SteppedApp {};
-class EffectTimes : public SteppedApp, public testing::WithParamInterface<Timing> {};
+class EffectDurations : public SteppedApp, public testing::WithParamInterface<Timing> {};
 
-TEST_P(EffectTimes, HoldTheTurnOnce) {
+TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
     const Timing& effect = GetParam();
     FieldBench bench(with(quietField, 0, 7, "4"));
     int completions = 0, completedAt = 0;
@@ -101,10 +101,10 @@ TEST_P(EffectTimes, HoldTheTurnOnce) {
     EXPECT_GE(completedAt, int(effect.earliest * 60) - 1);
     EXPECT_LE(completedAt, int(effect.latest * 60) + 3);
 }
-INSTANTIATE_TEST_SUITE_P(Of, EffectTimes, testing::ValuesIn(effects),
+INSTANTIATE_TEST_SUITE_P(Of, EffectDurations, testing::ValuesIn(effects),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(Effects, ABlastThrowsEachPieceEquallyFarAndLeavesTheOneInItsMiddle) {
+TEST_F(Effects, ExplosionPushesPiecesEquallyFar) {
     FieldBench bench(quietField);
     const rt::Point centre = bench.cell(3, 3).getCenterPoint();
     const BallPtr middle = bench.cell(3, 3).ball(), beside = bench.cell(4, 3).ball(), diagonal = bench.cell(2, 2).ball();
@@ -115,7 +115,7 @@ TEST_F(Effects, ABlastThrowsEachPieceEquallyFarAndLeavesTheOneInItsMiddle) {
     EXPECT_NEAR((diagonal->position() - centre).length(), 142, 0.01);
 }
 
-TEST_F(Effects, AFlightEndsAtItsPointOnTheScreen) {
+TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
     FieldBench bench(quietField);
     const rt::Point target{40, 30};
     const auto flight = makePart<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
@@ -128,7 +128,7 @@ TEST_F(Effects, AFlightEndsAtItsPointOnTheScreen) {
     EXPECT_LT((*end - target).length(), 1);
 }
 
-TEST_F(Effects, ASuperPumpkinAddsThreeToWhatCountsAndLiesOpen) {
+TEST_F(Effects, SuperPumpkinRaisesTheValueOfTargetPieces) {
     FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
                      rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
                                         {"questRequirements", rt::Value::record({{"4", 50}})}}));
@@ -136,14 +136,14 @@ TEST_F(Effects, ASuperPumpkinAddsThreeToWhatCountsAndLiesOpen) {
     bench.run(1);
     constexpr double cell = BaseBall::SIZE;
     const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
-    EXPECT_EQ(room.united(word), room) << "the edge of the screen does not cut its word off";
+    EXPECT_EQ(room.united(word), room) << "the word that the pumpkin shows must stay on the screen";
     bench.run(1);
-    const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, under leaves, of another kind
+    const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, tomato under leaves, another vegetable
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << column;
 }
 
-TEST_F(Effects, WithoutPiecesAnAbsorbAndARemixEndOnTheNextFrame) {
+TEST_F(Effects, EffectsWithoutPiecesEndOnTheNextFrame) {
     FieldBench bench(quietField);
     int ended = 0;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(bench.cell(3, 3), std::vector<BallPtr>{nullptr});
@@ -157,7 +157,7 @@ TEST_F(Effects, WithoutPiecesAnAbsorbAndARemixEndOnTheNextFrame) {
     EXPECT_EQ(ended, 2);
 }
 
-TEST_F(Effects, APieceThatAbsorbedOthersReturnsToTheFieldUnlessItIsCollectedMeanwhile) {
+TEST_F(Effects, AbsorbingPieceReturnsToItsLayerUnlessCollected) {
     FieldBench bench(quietField);
     const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();
     makeAnimation<SoulAbsorbAnimation>(bench.cell(2, 2), std::vector{bench.cell(1, 2).ball()})->start();
@@ -170,7 +170,7 @@ TEST_F(Effects, APieceThatAbsorbedOthersReturnsToTheFieldUnlessItIsCollectedMean
     EXPECT_NE(leaves->parent(), &bench.field());
 }
 
-TEST_F(Effects, LeavesGoAlsoWithoutAPictureOfTheirFall) {
+TEST_F(Effects, PlantLeavesAreRemovedWithoutAnAnimation) {
     FieldBench bench(quietField, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 3, "53"))}}));
     const rt::Sprite& overlays = bench.field().getForegroundCellsLayer();
     EXPECT_EQ(overlays.childCount(), 1);
@@ -179,7 +179,7 @@ TEST_F(Effects, LeavesGoAlsoWithoutAPictureOfTheirFall) {
     EXPECT_EQ(overlays.childCount(), 0);
 }
 
-TEST_F(Effects, TheBadgeShowsAGainAtTheHeightOfThePulseAndALossAtOnce) {
+TEST_F(Effects, PieceBadgeShowsValueIncreaseAfterADelay) {
     FieldBench bench(quietField);
     BaseBall& piece = *bench.cell(3, 3).ball();
     piece.setExtraValue(1);
@@ -197,7 +197,7 @@ TEST_F(Effects, TheBadgeShowsAGainAtTheHeightOfThePulseAndALossAtOnce) {
     EXPECT_EQ(badgeOf(piece), nullptr);
 }
 
-TEST_F(Effects, AHintShakesAPieceEveryThreeSecondsUntilItIsHidden) {
+TEST_F(Effects, HintShakesAPieceEveryThreeSeconds) {
     FieldBench bench(quietField);
     BaseBall& piece = *bench.cell(3, 3).ball();
     const auto turned = [&] { return std::abs(piece.currentImage->rotation()) > 0.4; };
@@ -215,7 +215,7 @@ TEST_F(Effects, AHintShakesAPieceEveryThreeSecondsUntilItIsHidden) {
     for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
 }
 
-TEST_F(Effects, TheRingPulsesAtTheSameSizeOnEveryPieceThatIsChosen) {
+TEST_F(Effects, SelectionRingHasTheSameSizeOnEveryPiece) {
     FieldBench bench(quietField);
     for (const int column : {0, 3, 6, 1, 4}) {
         bench.press(column, 0);
@@ -224,7 +224,7 @@ TEST_F(Effects, TheRingPulsesAtTheSameSizeOnEveryPieceThatIsChosen) {
     }
 }
 
-TEST_F(Effects, APieceThatShakesWhileItGainsValueKeepsItsSize) {
+TEST_F(Effects, PieceReturnsToNormalSizeAfterAHint) {
     FieldBench bench(quietField);
     BaseBall& piece = *bench.cell(3, 3).ball();
     piece.setExtraValue(1);
@@ -234,7 +234,7 @@ TEST_F(Effects, APieceThatShakesWhileItGainsValueKeepsItsSize) {
     EXPECT_EQ(piece.currentImage->scaleX(), 1);
 }
 
-TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
+TEST_F(Effects, FieldCellsFlashInAWave) {
     FieldBench bench(quietField);
     const auto flashing = [&] { return bench.main->fieldBackground->childCount(); };
     bench.main->fieldBackground->doLightAnim2();
@@ -244,7 +244,7 @@ TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
     EXPECT_EQ(flashing(), 0);
 }
 
-TEST_F(Effects, TheTilesAreAsLargeAsAWholeFieldWhateverCellsAreOpen) {
+TEST_F(Effects, FieldImageKeepsItsSizeWithClosedCells) {
     std::string centre = quietField;
     for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
     FieldBench bench(centre);

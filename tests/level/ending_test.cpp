@@ -12,7 +12,7 @@ using namespace hollyfen;
 
 namespace {
 
-// A level of moves, or of seconds, whose first move collects three tomatoes.
+// A level with a limit of moves or seconds. Its first move collects three tomatoes.
 struct Limits {
     const char* name;
     const char* type;
@@ -38,10 +38,10 @@ struct Decision {
     int code, left;
 };
 
-class Ending : public SteppedApp {};
-class Decisions : public Ending, public testing::WithParamInterface<Decision> {};
+class LevelEnding : public SteppedApp {};
+class LevelOutcome : public LevelEnding, public testing::WithParamInterface<Decision> {};
 
-TEST_P(Decisions, EndTheLevel) {
+TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
     const auto& [limits, code, left] = GetParam();
     FieldBench bench(threeTomatoes, recordOf(limits));
     playOneMove(bench);
@@ -51,7 +51,7 @@ TEST_P(Decisions, EndTheLevel) {
     EXPECT_FALSE(bench.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(
-    When, Decisions,
+    When, LevelOutcome,
     testing::Values(Decision{{"NoMoveIsLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
                     Decision{{"IngredientsAreMissing", "ingrid", 5, 1, 9}, BubbleMain::END_GAME_INGRID, 0},
                     Decision{{"TheTimeIsOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
@@ -64,12 +64,12 @@ INSTANTIATE_TEST_SUITE_P(
 
 struct Harvest {
     Limits limits;
-    std::vector<int> left; // after each bomb
+    std::vector<int> left; // moves or seconds left after each bomb
 };
 
-class HeroMode : public Ending, public testing::WithParamInterface<Harvest> {};
+class HeroMode : public LevelEnding, public testing::WithParamInterface<Harvest> {};
 
-TEST_P(HeroMode, TurnsWhatIsLeftIntoBombsAndPoints) {
+TEST_P(HeroMode, ConvertsRemainingMovesOrTimeToBombs) {
     const auto& [limits, expected] = GetParam();
     FieldBench bench(threeTomatoes, recordOf(limits));
     const Game& game = *bench.main->gdata;
@@ -97,19 +97,19 @@ INSTANTIATE_TEST_SUITE_P(With, HeroMode,
                                          Harvest{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
                          [](const auto& info) { return std::string(info.param.limits.name); });
 
-TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
+TEST_F(LevelEnding, HeroModeStartsOnlyOnce) {
     FieldBench bench(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
     bench.swipe(2, 5, 0, 1);
     while (bench.logged("event megaHarvest").empty() && bench.frame < 1200) bench.run(1 / 60.0);
     MegaHarvest::getInstance().act();
     bench.settle();
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
-    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24") << "the largest batch that 30 moves fill";
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24") << "the largest batch size for 30 moves";
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
 
-TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
+TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombIsPossible) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : bench.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
@@ -124,7 +124,7 @@ TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndSpendsNoMove) {
+TEST_F(LevelEnding, HeroModeCanRaisePieceValues) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
@@ -137,17 +137,17 @@ TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndSpendsNoMove) {
     };
     harvest.act();
     bench.settle();
-    EXPECT_EQ(raised(), 1) << "only one piece counts for a target";
+    EXPECT_EQ(raised(), 1) << "only one piece on the field is a target";
     EXPECT_TRUE(bench.isOpen());
     EXPECT_EQ(bench.main->gdata->movesLeft(), 9);
     bench.swipe(6, 6, 0, 1);
     bench.run(3);
-    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u) << "the turn waits for it, and goes on";
+    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u) << "the turn continues after the harvest";
 }
 
-// -- Special pieces that are left
+// -- The last turn of a win
 
-TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
+TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
     FieldBench bench(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
@@ -158,27 +158,28 @@ TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(Ending, TheLastMoveWinsByGlassThatIsStillBreaking) {
+TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
+    // New pieces can only enter in the last column. So nothing falls in here and delays the end.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},
-                                        {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))}, // nothing falls in that would take time
+                                        {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))},
                                         {"questRequirements", rt::Value::record({{"c51", 1}})}}));
     bench.swipe(3, 0, -1, 0);
     bench.settle();
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(Ending, AWinIsKeptFromTheMomentThatItIsSure) {
+TEST_F(LevelEnding, WinIsSavedWhenTargetsAreMet) {
     FieldBench bench(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
     const auto kept = [] { return Connection::load()["awaited_win"]; };
     const BallPtr fourth = bench.cell(0, 0).ball();
     bench.swipe(2, 5, 0, 1);
     while (!levelTargets().checkTargets() && bench.frame < 600) bench.run(1 / 60.0);
     bench.run(1 / 60.0);
-    EXPECT_FALSE(bench.isOpen()) << "its cascade still runs";
+    EXPECT_FALSE(bench.isOpen()) << "the cascade is still running";
     EXPECT_EQ(kept()["level"].integer(), 12);
     EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
     bench.settle();
@@ -190,9 +191,9 @@ TEST_F(Ending, AWinIsKeptFromTheMomentThatItIsSure) {
     EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
 }
 
-// -- What follows a loss
+// -- After the level
 
-TEST_F(Ending, ALossIsReportedOnceTheLastChanceIsDeclined) {
+TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesLastChance) {
     FieldBench bench(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -204,7 +205,7 @@ TEST_F(Ending, ALossIsReportedOnceTheLastChanceIsDeclined) {
     EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
 }
 
-TEST_F(Ending, TheFriendWhoMattersMostIsNamed) {
+TEST_F(LevelEnding, OvertakenFriendIsChosenByPriority) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();
         user->first_name = name;

@@ -26,7 +26,8 @@ namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
 
-// HOLLYFEN_SEEDS=20 HOLLYFEN_ACTIONS=200 is the long run; HOLLYFEN_FIRST_SEED begins it elsewhere.
+// Reads a number from the environment. For a long run, set HOLLYFEN_SEEDS=20 and HOLLYFEN_ACTIONS=200. To start with another
+// seed, set HOLLYFEN_FIRST_SEED.
 int setting(const char* name, int usual) {
     const char* const text = std::getenv(name);
     return text ? std::atoi(text) : usual;
@@ -37,7 +38,7 @@ Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
     return items[std::size_t(chance.below(int(items.size())))];
 }
 
-// The level with everything, its maps and its kind made by chance: whatever can lie on, in or beside whatever else does so.
+// The level "everything" with a random type and random maps, so that all pieces and overlays can meet in any combination.
 rt::Value scatteredLevel(rt::Random& chance) {
     const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
         std::string map;
@@ -72,10 +73,10 @@ rt::Value scatteredLevel(rt::Random& chance) {
     return record;
 }
 
-// The real game, played without any plan on levels that have every mechanic at once.
-class Everything : public GameTest, public testing::WithParamInterface<const char*> {
+// Plays the real game with random actions, on levels that combine all mechanics.
+class RandomPlay : public GameTest, public testing::WithParamInterface<const char*> {
 protected:
-    Everything() {
+    RandomPlay() {
         Log::toTerminal = false;
         BubbleLog::watcher = [this](const std::string& line) {
             trace_.push_back(fmt::format("{:.3f} {}\n", rt::milliseconds() / 1000, line));
@@ -84,7 +85,7 @@ protected:
         };
         driver.preparations.push_back([] { storeGuestProgress(15, 0); });
     }
-    ~Everything() override { BubbleLog::watcher = nullptr; }
+    ~RandomPlay() override { BubbleLog::watcher = nullptr; }
 
     template <class Run>
     void forEachSeed(Run run) {
@@ -116,13 +117,13 @@ protected:
         }
     }
 
-    // One move, booster or potion. Now and then the player thinks until a hint comes.
+    // Makes one move or uses one booster or potion. Sometimes it waits first, so that a hint may appear.
     void act() {
         driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
         if (!player.isOpen() || player.pourPotion()) return;
         if (chance.chance(0.25)) return useBooster();
         const auto moves = player.moves();
-        ASSERT_FALSE(moves.empty()) << "The field is open without a move.\n" << story();
+        ASSERT_FALSE(moves.empty()) << "The field is open, but no move is possible.\n" << story();
         player.make(anyOf(chance, moves));
     }
 
@@ -130,14 +131,14 @@ protected:
         openAnother();
         awaited_ = traced;
         for (int frames = 0; !awaited_.empty() && !HasFailure(); ++frames) {
-            ASSERT_LT(frames, 100'000) << "It never comes.\n" << story();
+            ASSERT_LT(frames, 100'000) << "The awaited log line never came.\n" << story();
             if (player.hasEnded()) openAnother();
             if (player.isOpen()) act();
             driver.run(frameSeconds);
         }
     }
 
-    // What a field that waits for the player always looks like.
+    // Checks that a field that waits for the player is in a valid state.
     void expectOrder() {
         BubbleField& field = player.field();
         std::set<const rt::DisplayObject*> pieces;
@@ -153,7 +154,7 @@ protected:
                 ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
             }
         }
-        // Those that are leaving may still be seen, but not at the next move any more.
+        // Pieces that have left their cells may still be visible now, but no longer after the next move.
         std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
         for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
             for (const rt::DisplayPtr& child : layer->childList())
@@ -162,25 +163,25 @@ protected:
                     leaving.push_back(child);
         for (const auto& earlier : std::exchange(leaving_, leaving))
             if (const auto ghost = std::static_pointer_cast<BaseBall>(earlier.lock())) {
-                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is seen but in no cell.\n" << story();
+                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is visible but belongs to no cell.\n" << story();
             }
         driver.run(frameSeconds);
         rt::sound().played();
         SoundManager::playPostSounds();
-        ASSERT_TRUE(rt::sound().played().empty()) << "A sound waits for the next move.\n" << story();
+        ASSERT_TRUE(rt::sound().played().empty()) << "A queued sound was not played during the turn.\n" << story();
     }
 
     LevelPlayer player;
     rt::Random chance;
 
 private:
-    // With the fingers: the bar, any cell, accept. Where the cell is refused the player gives up.
+    // Taps a random booster and a random cell, then accepts. Declines if the booster cannot be used on this cell.
     void useBooster() {
         const auto booster = anyOf(chance, ShopListItems::getInstance().getListGameBooster());
         if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
-        driver.run(chance.between(0.5, 1)); // a second click that comes earlier belongs to the first
+        driver.run(chance.between(0.5, 1)); // an earlier tap would be ignored as part of a double click
         if (isArmed()) player.tap(chance.below(8), chance.below(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
             if (isArmed()) driver.press(answer);
@@ -204,7 +205,7 @@ private:
         std::set<std::string> errors;
         for (std::string line; std::getline(log, line);)
             if (const auto tag = line.find(" E: "); tag != std::string::npos) errors.insert(line.substr(tag + 4));
-        std::erase_if(errors, [](const std::string& error) { // what the map says of levels beyond the shipped ones
+        std::erase_if(errors, [](const std::string& error) { // the map logs this for levels that the build does not contain
             return error.ends_with("not found, use #2");
         });
         EXPECT_EQ(errors, std::set<std::string>());
@@ -217,15 +218,15 @@ private:
     }
 
     std::deque<std::string> trace_;
-    std::string awaited_; // the start of a line of the trace; empty once it has come
+    std::string awaited_; // start of the log line to wait for; empty once it has come
     std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
 };
 
-class EverythingLeft : public Everything {};
+class RandomLevelExit : public RandomPlay {};
 
 } // namespace
 
-TEST_P(Everything, AfterEachMoveTheFieldOpensInOrderOrTheLevelEnds) {
+TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     forEachSeed([this] {
         openAnother();
         for (int left = setting("HOLLYFEN_ACTIONS", 40); left > 0 && !HasFailure(); --left) {
@@ -239,8 +240,8 @@ TEST_P(Everything, AfterEachMoveTheFieldOpensInOrderOrTheLevelEnds) {
     });
 }
 
-// The next level is played as if it were the first.
-TEST_P(EverythingLeft, InTheMiddleOfAnEffectLeavesNothingBehind) {
+// Leaves a level in the middle of an effect. The next level must then play exactly as it does in a fresh game.
+TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotAffectNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);
@@ -266,5 +267,5 @@ TEST_P(EverythingLeft, InTheMiddleOfAnEffectLeavesNothingBehind) {
 }
 
 const auto byName = [](const auto& info) { return std::string(info.param); };
-INSTANTIATE_TEST_SUITE_P(Level, Everything, testing::Values("everything", "boss", "scattered"), byName);
-INSTANTIATE_TEST_SUITE_P(Level, EverythingLeft, testing::Values("everything", "boss"), byName);
+INSTANTIATE_TEST_SUITE_P(Level, RandomPlay, testing::Values("everything", "boss", "scattered"), byName);
+INSTANTIATE_TEST_SUITE_P(Level, RandomLevelExit, testing::Values("everything", "boss"), byName);

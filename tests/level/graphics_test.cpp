@@ -8,13 +8,13 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// The software renderer passes for a graphics card, and the game takes the way that it keeps for cards.
+// Makes the software renderer report itself as a graphics card, so that the game uses its code path for graphics cards.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
 }
 
-TEST_F(GameTest, ALivelyLevelLooksTheSameWithAndWithoutAGraphicsCard) {
+TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
     start();
@@ -23,7 +23,7 @@ TEST_F(GameTest, ALivelyLevelLooksTheSameWithAndWithoutAGraphicsCard) {
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
     driver.run(0.5);        // pieces burst, fly and fall
-    rt::stage().snapshot(); // texts that have come to rest move to whole pixels with the next picture
+    rt::stage().snapshot(); // texts that have stopped moving snap to whole pixels in the next frame
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);
     EXPECT_GT(rt::renderer().counts().filters, 5);

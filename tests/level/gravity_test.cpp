@@ -16,17 +16,17 @@ protected:
     static rt::Value more(const char* key, const std::string& map) { return rt::Value::record({{key, mapOf(map)}}); }
 };
 
-TEST_F(Gravity, BelowAStoneAPieceSlidesInFromTheSide) {
+TEST_F(Gravity, PieceSlidesDiagonallyBelowAStone) {
     FieldBench bench(with(quietField, 3, 3, "0"), more("cellMap", with(emptyMap, 3, 3, "31")));
     bench.removeAndFall(3, 4);
     bench.settle();
     const Lines moves = bench.logged("move");
     EXPECT_TRUE(has(moves, "move {x:2,y:3} > {x:3,y:4}") || has(moves, "move {x:4,y:3} > {x:3,y:4}"));
-    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "nothing passes the stone";
+    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "no piece falls through the stone";
     EXPECT_EQ(bench.logged("add").size(), 1u);
 }
 
-TEST_F(Gravity, PiecesCrossAHoleInOneMove) {
+TEST_F(Gravity, PiecesFallPastAHoleWithoutStopping) {
     FieldBench bench(withColumn(quietField, 3, 3, "- - -"));
     bench.removeAndFall(3, 7);
     bench.settle();
@@ -34,7 +34,7 @@ TEST_F(Gravity, PiecesCrossAHoleInOneMove) {
     EXPECT_EQ(bench.logged("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
 }
 
-TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
+TEST_F(Gravity, PiecesFallThroughCloudsWithoutStopping) {
     FieldBench bench(with(quietField, 3, 5, "0"), more("cellMap", with(emptyMap, 3, 5, "101")));
     EXPECT_EQ(bench.type(3, 5), 0);
     bench.removeAndFall(3, 6);
@@ -42,10 +42,11 @@ TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
     EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
     EXPECT_EQ(bench.type(3, 5), 0);
     BubbleField& field = bench.field();
-    EXPECT_LT(field.indexOf(*bench.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer())) << "new ones pass behind";
+    EXPECT_LT(field.indexOf(*bench.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer()))
+        << "new pieces fall behind the cloud";
 }
 
-TEST_F(Gravity, AWebHoldsWhatLiesAboveIt) {
+TEST_F(Gravity, PieceUnderAWebDoesNotFall) {
     FieldBench bench(quietField, more("cellMap", with(emptyMap, 3, 5, "81")));
     const int held = bench.type(3, 5);
     bench.removeAndFall(3, 7);
@@ -55,7 +56,7 @@ TEST_F(Gravity, AWebHoldsWhatLiesAboveIt) {
     EXPECT_FALSE(has(bench.logged("move"), "move {x:3,y:4}"));
 }
 
-TEST_F(Gravity, OnLevelsWithKeysNewPiecesEnterOnlyThere) {
+TEST_F(Gravity, NewPiecesEnterOnlyAtEntryCells) {
     for (const int column : {0, 1}) {
         FieldBench bench(quietField, more("keyMap", with(emptyMap, 0, 0, "2")));
         bench.removeAndFall(column, 7);
@@ -65,7 +66,7 @@ TEST_F(Gravity, OnLevelsWithKeysNewPiecesEnterOnlyThere) {
     }
 }
 
-TEST_F(Gravity, IngredientsLeaveFromTheLowestCellOrThroughTheirGate) {
+TEST_F(Gravity, IngredientsExitAtTheBottomOrTheirGate) {
     struct Case {
         std::string keys;
         int column;
@@ -81,7 +82,7 @@ TEST_F(Gravity, IngredientsLeaveFromTheLowestCellOrThroughTheirGate) {
     }
 }
 
-TEST_F(Gravity, ALevelThatNamesNoKindsRefillsNothing) {
+TEST_F(Gravity, FieldIsNotRefilledWithoutPieceProbabilities) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();

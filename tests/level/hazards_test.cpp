@@ -19,8 +19,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Moves are made in the bed at the lower right, from where nothing reaches the rest. The tomatoes at the lower left keep a move
-// possible, so the field is never remixed. There are no peppers but those that a test plants.
+// Tests make their moves in the separate column at the lower right, which does not affect the other pieces. The tomatoes at the
+// lower left keep a move possible, so the field is never remixed. The only peppers are those that a test adds.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -32,7 +32,7 @@ const std::string garden = "601 2 3 5 6 601 - -\n"
 
 class Garden : public FieldBench {
 public:
-    // `more`: members of the level's record.
+    // `more`: additional members of the level's record, as JSON.
     explicit Garden(const std::string& pieces, const std::string& more = {}, const std::string& overlays = emptyMap)
         : FieldBench(pieces, recordOf(more, overlays)) {
         run(0.5);
@@ -93,7 +93,7 @@ class Hazards : public SteppedApp {};
 
 // -- Cherry bombs
 
-TEST_F(Hazards, ACherryBombCountsDownToTheEndOfTheLevelAndGoesOnWithBoughtMoves) {
+TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
     Garden bench(with(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
     const auto badge = [&] {
         bench.run(0.25);
@@ -112,17 +112,17 @@ TEST_F(Hazards, ACherryBombCountsDownToTheEndOfTheLevelAndGoesOnWithBoughtMoves)
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(Hazards, ACherryBombThatIsHarvestedInItsLastTurnDoesNotExplode) {
-    // The bug climbs into the row of the bomb, and the refill of that turn finds three peppers.
+TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
+    // The bug climbs into the bomb's row and completes a line of three peppers, which is collected in the same turn.
     Garden bench(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     bench.move();
     EXPECT_GE(bench.count("1"), 2);
     EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
 }
 
-TEST_F(Hazards, ACherryBombIsCountedUntilItIsCollectedOrChanged) {
+TEST_F(Hazards, CherryBombCountIncludesOnlyRemainingBombs) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
-    rt::make<CherryBombBall>(); // only a picture
+    rt::make<CherryBombBall>(); // not on the field, so not counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = bench.piece<CherryBombBall>(2, 0);
     bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
@@ -132,12 +132,12 @@ TEST_F(Hazards, ACherryBombIsCountedUntilItIsCollectedOrChanged) {
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
     bench.pick(4, 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 1);
-    EXPECT_EQ(bench.count("1"), 1) << "as its vegetable";
+    EXPECT_EQ(bench.count("1"), 1) << "the bomb counts as a pepper";
 }
 
 // -- Bugs
 
-TEST_F(Hazards, ABugClimbsToTheTopAndThenEatsTheMoves) {
+TEST_F(Hazards, BugReachingTheTopUsesUpAllMoves) {
     Garden bench(with(garden, 2, 2, "93"));
     const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
     bench.move();
@@ -153,21 +153,21 @@ TEST_F(Hazards, ABugClimbsToTheTopAndThenEatsTheMoves) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
-TEST_F(Hazards, WhatLiesAboveABugDecidesItsTurn) {
+TEST_F(Hazards, BugClimbsUnlessBlockedByPieceAbove) {
     struct Case {
-        const char *pieces, *overlays; // of its column, from the top
+        const char *pieces, *overlays; // of the bug's column, from the top
         int rowAfterOneMove, attacksAfter;
     };
     const Case table[] = {
-        {"91", "0", 0, 2},          // placed on top, it waits a turn
-        {"- 91", "0", 1, 2},        // the top is the first cell that there is
-        {"3 - 91", "0", 0, 2},      // over a gap
-        {"3 602 91", "0", 1, 3},    // past a chrysalis
-        {"3 501 91", "0", 2, 0},    // goo
-        {"3 603 91", "0", 2, 0},    // a butterfly
-        {"3 5 91", "0 81", 2, 0},   // a web above
+        {"91", "0", 0, 2},          // starts at the top: waits a turn
+        {"- 91", "0", 1, 2},        // the first existing cell is the top
+        {"3 - 91", "0", 0, 2},      // climbs over a gap
+        {"3 602 91", "0", 1, 3},    // climbs past a chrysalis
+        {"3 501 91", "0", 2, 0},    // stopped by goo
+        {"3 603 91", "0", 2, 0},    // stopped by a butterfly
+        {"3 5 91", "0 81", 2, 0},   // stopped by a web above it
         {"3 5 91", "0 0 51", 2, 0}, // held by leaves
-        {"91", "81", 0, 0},         // webbed on top
+        {"91", "81", 0, 0},         // under a web at the top
     };
     for (const auto& [pieces, overlays, rowAfterOneMove, attacksAfter] : table) {
         SCOPED_TRACE(std::string(pieces) + " under " + overlays);
@@ -180,7 +180,7 @@ TEST_F(Hazards, WhatLiesAboveABugDecidesItsTurn) {
     }
 }
 
-TEST_F(Hazards, BugsComeByTheirLeastNumberAndTheirPeriod) {
+TEST_F(Hazards, NewBugsFollowConfiguredMinimumAndInterval) {
     struct Case {
         const char* quota;
         std::vector<std::pair<int, int>> turns; // moves used, bugs on the field
@@ -190,8 +190,8 @@ TEST_F(Hazards, BugsComeByTheirLeastNumberAndTheirPeriod) {
         {R"("min": 2)", {{1, 0}, {2, 1}, {3, 2}, {4, 3}}, {2, 1, 0, 0}},
         {R"("period": 3)", {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 5}}, {0, 0, 1, 0, 0, 1}},
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
-        {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}}, // moves were bought
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}},                               // the turn does not leap
+        {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}}, // moves are bought after the second turn
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}},                               // the turn count never skips turns
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
@@ -209,11 +209,11 @@ TEST_F(Hazards, BugsComeByTheirLeastNumberAndTheirPeriod) {
     }
 }
 
-TEST_F(Hazards, ANewBugKeepsItsVegetableAndClimbsFromTheNextMoveOn) {
+TEST_F(Hazards, NewBugStartsClimbingOnTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
     Garden bench(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
     bench.move();
-    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL) << "a cherry bomb is passed over";
+    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL) << "a cherry bomb cannot become a bug";
     EXPECT_EQ(bench.type(4, 3), 3);
     bench.move();
     EXPECT_EQ(bench.subtype(4, 2), BaseBall::BUG_BALL);
@@ -222,7 +222,7 @@ TEST_F(Hazards, ANewBugKeepsItsVegetableAndClimbsFromTheNextMoveOn) {
 
 // -- Worms
 
-TEST_F(Hazards, ThreeWormsLeaveAChrysalisAndThreeOfThoseAButterflyForItsTarget) {
+TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     const auto match = [](const std::string& stage, int grown, int butterflies) {
         Garden bench(withColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
         const BallPtr moved = bench.cell(7, 7).ball();
@@ -234,10 +234,10 @@ TEST_F(Hazards, ThreeWormsLeaveAChrysalisAndThreeOfThoseAButterflyForItsTarget) 
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
-    match("603", BallType::WORM, 3); // they only fly off
+    match("603", BallType::WORM, 3); // butterflies only fly away
 }
 
-TEST_F(Hazards, ThePickRaisesAWormToAButterfly) {
+TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
     Garden bench(garden, R"("questRequirements": {"10": 5})");
     bench.pick(3, 2);
     EXPECT_EQ(bench.type(3, 2), 602);
@@ -247,7 +247,7 @@ TEST_F(Hazards, ThePickRaisesAWormToAButterfly) {
 
 // -- Snails
 
-TEST_F(Hazards, ASnailEatsItsOnlyFoodUncountedAndLeavesGoo) {
+TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGoo) {
     const std::string walledIn = with(with(with(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
     for (const auto& [column, row] : {std::pair{3, 1}, {2, 2}, {4, 2}, {3, 3}}) {
         Garden bench(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
@@ -262,14 +262,14 @@ TEST_F(Hazards, ASnailEatsItsOnlyFoodUncountedAndLeavesGoo) {
     }
 }
 
-TEST_F(Hazards, SnailsShareNoFoodAndLeaveBugsWebsAndLeavesAlone) {
+TEST_F(Hazards, OnlyOneSnailEatsASharedNeighbour) {
     Garden bench(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
                  with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
     bench.move();
     EXPECT_EQ(bench.logged("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
 }
 
-TEST_F(Hazards, ASnailLosesOnePointToAMatchAndThreeToAPower) {
+TEST_F(Hazards, BombsDamageSnailsMoreThanMatchesDo) {
     Garden bench(with(garden, 0, 7, "501 500 501"), R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
     auto& snail = bench.piece<SnailBall>(1, 7);
     bench.swipe(2, 5, 0, 1);
@@ -278,7 +278,7 @@ TEST_F(Hazards, ASnailLosesOnePointToAMatchAndThreeToAPower) {
     bench.settle();
     EXPECT_EQ(bench.count("501"), 2);
     const BubbleCell& home = *bench.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
-    snail.setHitPoints(4); // whatever fell in and matched beside it
+    snail.setHitPoints(4); // later matches beside the snail may have hurt it
     bench.field().addBall(home.x, 0, 21);
     bench.field().useBoosterOnBalls({bench.cell(home.x, 0).ball()});
     EXPECT_EQ(snail.hitPoints(), 1);
@@ -290,7 +290,7 @@ TEST_F(Hazards, ASnailLosesOnePointToAMatchAndThreeToAPower) {
 
 // -- Spiders
 
-TEST_F(Hazards, ASpiderWebsTheRestOfItsRowEverySecondMove) {
+TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
     Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", with(emptyMap, 0, 2, "82"));
     bench.move();
     EXPECT_EQ(bench.overlaysOfRow(2), "82 0 0 0 0 0");
@@ -305,8 +305,9 @@ TEST_F(Hazards, ASpiderWebsTheRestOfItsRowEverySecondMove) {
     EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
-// In the background they stand still, while timers go on. A field that opens before they land may have no move afterwards.
-TEST_F(Hazards, TheTurnWaitsForWebsInTheAir) {
+// While the game is in the background, flying webs stop but timers continue. If the field opened before the webs land, they could
+// still block the last possible move.
+TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
     bench.startMove();
     bench.runUntilLogged("spider");
@@ -318,14 +319,14 @@ TEST_F(Hazards, TheTurnWaitsForWebsInTheAir) {
     EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
 }
 
-TEST_F(Hazards, ASpiderTurnsOnToTheNextDirectionWithPrey) {
+TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     struct Case {
         const char* entry;
         std::vector<int> directions; // after each move
         int webs;
     };
     const Case table[] = {
-        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // in the upper right corner; then nothing is left
+        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // after three directions, no targets are left
         {"[1, 2, 270]", {270, 180, 180, 225}, 3 + 5},
         {"[0, 1, 45]", {45, 45}, 0},
         {"[1, 0, 180]", {180, 180}, 0},
@@ -343,7 +344,7 @@ TEST_F(Hazards, ASpiderTurnsOnToTheNextDirectionWithPrey) {
     }
 }
 
-TEST_F(Hazards, WebsReedsAndCloudsCountOnceWhenTheyArrive) {
+TEST_F(Hazards, RemovedWebReedOrCloudCountsOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
         Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
                      with(emptyMap, 2, 0, overlay));
@@ -357,7 +358,7 @@ TEST_F(Hazards, WebsReedsAndCloudsCountOnceWhenTheyArrive) {
 
 // -- Snow
 
-TEST_F(Hazards, SnowFallsByItsPeriodAndMeltsInThreeMoves) {
+TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     Garden bench(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
     const auto snow = [&] {
         std::string levels;
@@ -368,7 +369,7 @@ TEST_F(Hazards, SnowFallsByItsPeriodAndMeltsInThreeMoves) {
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
-        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; }); // a move would need cells free of snow
+        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; }); // called directly, because snow may block all moves
         bench.run(1.5);
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(snow(), expected);
@@ -376,12 +377,12 @@ TEST_F(Hazards, SnowFallsByItsPeriodAndMeltsInThreeMoves) {
     EXPECT_EQ(bench.logged("snowball").size(), 4u);
 }
 
-TEST_F(Hazards, AThawLetsThePieceFall) {
+TEST_F(Hazards, PieceFallsWhenItsSnowMelts) {
     Garden bench(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = bench.cell(2, 0).ball();
     bench.cell(2, 0).setSnow(1);
     bench.cell(2, 1).clearFromBall();
-    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO); // nothing slides in from the sides
+    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO); // goo cannot slide in from the sides
     bench.move();
     EXPECT_EQ(bench.cell(2, 1).ball(), held);
     EXPECT_EQ(held->extraValuePermanent(), 3);
@@ -389,10 +390,10 @@ TEST_F(Hazards, AThawLetsThePieceFall) {
 
 // -- The sand worm
 
-TEST_F(Hazards, TheSandWormClosesInEatsAndLeavesAHoleForFourMoves) {
+TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *bench.main->gdata->getSandWorm();
-    const auto distance = [&] { // the farthest in a round
+    const auto distance = [&] { // the largest distance between worm and victim in one round, in cells
         bench.run(1);
         double farthest = 0;
         for (int i = 0; i < 42; ++i, bench.run(0.1))
@@ -414,11 +415,11 @@ TEST_F(Hazards, TheSandWormClosesInEatsAndLeavesAHoleForFourMoves) {
     EXPECT_TRUE(bench.cell(2, 1).ball() && bench.type(2, 1) != 33) << bench.picture();
 }
 
-TEST_F(Hazards, ASandWormWhoseVictimHasGoneLooksForAnother) {
+TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
     struct Case {
         const char* name;
-        std::function<void(Garden&)> change; // after the second move; the victim is in the corner
-        std::vector<std::string> meals;      // of the third to the sixth move
+        std::function<void(Garden&)> change; // after the second move; the victim is at the top left
+        std::vector<std::string> meals;      // in moves 3 to 6; empty if it eats nothing
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& bench) {
@@ -449,7 +450,7 @@ TEST_F(Hazards, ASandWormWhoseVictimHasGoneLooksForAnother) {
     }
 }
 
-TEST_F(Hazards, APickedSandWormDigsNoHoleButItsOldOnesClose) {
+TEST_F(Hazards, SandWormRemovedByMagicWandLeavesNoHole) {
     Garden bench(with(with(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
     bench.move(3);
     bench.pick(0, 0);
@@ -461,7 +462,7 @@ TEST_F(Hazards, APickedSandWormDigsNoHoleButItsOldOnesClose) {
 
 // -- Mushrooms
 
-TEST_F(Hazards, ARipeMushroomInfectsThreeCellsBeforeTheFieldOpens) {
+TEST_F(Hazards, RipeMushroomInfectsThreeCells) {
     Garden bench(with(garden, 1, 7, "."), {}, with(emptyMap, 1, 7, "64"));
     bench.swipe(2, 5, 0, 1);
     bench.runUntilLogged("hit");
@@ -472,9 +473,9 @@ TEST_F(Hazards, ARipeMushroomInfectsThreeCellsBeforeTheFieldOpens) {
         EXPECT_TRUE(cell->isMushroom() && !cell->ball() && !cell->isReserved) << cell->toString();
 }
 
-// -- The chain
+// -- The steps after a move
 
-TEST_F(Hazards, AStepEndsOnceWhenItsCreatureIsFreedInTheMiddleOfIt) {
+TEST_F(Hazards, TurnContinuesIfAnActiveCreatureIsRemoved) {
     struct Case {
         const char *piece, *overlay, *more, *step;
         int movesBefore;

@@ -15,7 +15,7 @@ namespace {
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(FieldBench& bench, int type) { return int(bench.field().getCellsWithBallsOfType(type).size()); }
-    // It has a cargo, but no further one is due.
+    // A level where a flask or box of this type changes three pieces. No further ones enter the field.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }
@@ -23,7 +23,7 @@ struct Ingredients : SteppedApp {
 
 } // namespace
 
-TEST(IngredientSupply, KeepsItsQuotas) {
+TEST(IngredientSupply, FollowsConfiguredMinimumAndInterval) {
     struct Case {
         const char* name;
         LevelData::Supply supply; // type, period, min
@@ -57,7 +57,7 @@ TEST(IngredientSupply, KeepsItsQuotas) {
     }
 }
 
-TEST(IngredientSupply, GivesEachKeyCellItsOwnKind) {
+TEST(IngredientSupply, GivesEachEntryCellItsIngredientType) {
     IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
     supply.reset();
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);
@@ -67,12 +67,12 @@ TEST(IngredientSupply, GivesEachKeyCellItsOwnKind) {
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_BOXES), 0);
 }
 
-TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
+TEST_F(Ingredients, OnlyRequiredPepperboxesEnterTheField) {
     FieldBench bench(emptyMap,
                      keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
-    for (int pull = 0; pull < 40; ++pull) { // the lowest piece under a pepperbox goes
+    for (int pull = 0; pull < 40; ++pull) { // removes the lowest piece below a pepperbox
         const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
@@ -85,14 +85,14 @@ TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 0);
 }
 
-TEST_F(Ingredients, TheLeastNumberStandsAtTheStartAndTakesNoPresetPieceAway) {
+TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
     const std::string entries = rt::json::write(mapOf(with(emptyMap, 0, 0, "1 1 1 1 1 1")));
     FieldBench bench(with(emptyMap, 0, 0, "500 84 705"),
                      keys(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
     EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
 }
 
-TEST_F(Ingredients, AFallenOneCountsOnceWhicheverRoadComesFirst) {
+TEST_F(Ingredients, CollectedPepperboxCountsOnce) {
     for (const bool ownFlightFirst : {true, false}) {
         FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
         auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());
@@ -106,7 +106,7 @@ TEST_F(Ingredients, AFallenOneCountsOnceWhicheverRoadComesFirst) {
     }
 }
 
-TEST_F(Ingredients, ABoxOpensAtItsThirdCrackAndCountsOnce) {
+TEST_F(Ingredients, BoxOpensAfterThreeHits) {
     FieldBench bench(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
     const auto box = std::static_pointer_cast<BoxBall>(bench.cell(3, 1).ball());
     box->update();
@@ -122,10 +122,10 @@ TEST_F(Ingredients, ABoxOpensAtItsThirdCrackAndCountsOnce) {
     EXPECT_EQ(bench.count("904"), 1);
 }
 
-TEST_F(Ingredients, FlasksAndBoxesChangeAsManyPiecesAsTheirCargo) {
+TEST_F(Ingredients, FlaskOrBoxChangesTheConfiguredNumberOfPieces) {
     struct Case {
         int type;
-        std::set<std::string> changes; // as the field's trace tells them
+        std::set<std::string> changes; // the possible changes, as the field logs them
     };
     const std::string cherryBomb = "to -1_27", swamp = "to -1_-1 cell 71";
     const Case cases[] = {

@@ -8,7 +8,7 @@
 
 using namespace hollyfen;
 
-TEST(LevelLayoutTest, TheFieldFillsTheShortSideAndStandsBetweenScoreAndEdge) {
+TEST(LevelLayoutTest, FieldFillsTheShorterScreenSide) {
     struct {
         LevelLayout::Screen screen;
         LevelLayout::Level level;
@@ -27,7 +27,7 @@ TEST(LevelLayoutTest, TheFieldFillsTheShortSideAndStandsBetweenScoreAndEdge) {
     }
 }
 
-TEST(LevelLayoutTest, InASquareWindowTheFrameEndsAboveTheBoosters) {
+TEST(LevelLayoutTest, FieldFrameDoesNotCoverBoostersInSquareWindow) {
     constexpr double side = 760, frame = 620, cells = 568, boosters = 884;
     const LevelLayout place = LevelLayout::of({true, 760, 760, 760, 760, 2.0 / 3, 1}, {0, 0, frame, frame, 22});
     const double frameEnd = place.y + (75 + (cells + frame) / 2) * place.scale;
@@ -37,7 +37,7 @@ TEST(LevelLayoutTest, InASquareWindowTheFrameEndsAboveTheBoosters) {
 
 using MapZoomTest = SteppedApp;
 
-TEST_F(MapZoomTest, SmallScreensShowTheMapLarger) {
+TEST_F(MapZoomTest, MapIsZoomedInOnSmallScreens) {
     struct {
         double centimetres, least, most, first;
     } constexpr cases[] = {

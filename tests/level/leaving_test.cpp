@@ -6,20 +6,20 @@
 
 using namespace hollyfen;
 
-class Leaving : public SteppedApp, public testing::WithParamInterface<int> {};
+class LeavingALevel : public SteppedApp, public testing::WithParamInterface<int> {};
 
 namespace {
 
-std::string playToTheEnd(FieldBench& bench) { // what came of it
+std::string playToTheEnd(FieldBench& bench) { // returns the final field and the number of frames
     for (bench.settle(); !bench.hasEnded() && !testing::Test::HasFailure(); bench.settle()) EXPECT_TRUE(bench.makeGoodMove());
     return bench.picture() + std::to_string(bench.frame);
 }
 
 } // namespace
 
-// Bombs, glass, leaves, swamp, flights, hints, hero mode: whatever was in the air, the next level is played as if it were the
-// first.
-TEST_P(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
+// Leaves a level at a random moment, while bombs, breaking glass, swamp, flying pieces, hints or hero mode may be active. The
+// next level must then play exactly as it does in a fresh game.
+TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
                                   {"moveLimit", moves},
@@ -49,4 +49,4 @@ TEST_P(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(FiveHundred, Leaving, testing::Range(0, 500, 50));
+INSTANTIATE_TEST_SUITE_P(FiveHundred, LeavingALevel, testing::Range(0, 500, 50));

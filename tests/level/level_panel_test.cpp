@@ -55,7 +55,7 @@ struct LevelPanelTest : GameTest {
 
 } // namespace
 
-TEST(ScoreProgress, AnEmptySpanIsBehindThePlayer) {
+TEST(ScoreProgress, IsInterpolatedBetweenScoreTargets) {
     struct Case {
         std::vector<int> targets;
         int score;
@@ -76,7 +76,7 @@ TEST(ScoreProgress, AnEmptySpanIsBehindThePlayer) {
             << score << " of " << targets[0] << " " << targets[1] << " " << targets[2];
 }
 
-TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
+TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
     open({{"scoreTargets", rt::Value::list({100, 150, 200})}});
     const auto* const juice = dynamic_cast<BoilerLiquid*>(dynamic_cast<rt::Sprite*>(driver.find("boiler/boiler_bg"))->childAt(0));
     ASSERT_TRUE(juice);
@@ -97,9 +97,9 @@ TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
     }
 }
 
-TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
+TEST_F(LevelPanelTest, CounterContinuesBeyondTheTargetNumber) {
     open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
-    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "cells come first";
+    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "cell targets come first";
     for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(piece(4));
     piece(4).setExtraValue(2);
     levelTargets().addCollectedItem(piece(4));
@@ -121,7 +121,7 @@ TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
     EXPECT_NEAR(checkInItsPlace().y, before.y, 0.01);
 }
 
-TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
+TEST_F(LevelPanelTest, FifthTargetIsCountedWithoutAVisibleCounter) {
     open({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
     EXPECT_FALSE(CounterPanel::instance->counterOf("5"));
     for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(piece(5));
@@ -130,7 +130,7 @@ TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
     EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
 }
 
-TEST_F(LevelPanelTest, WhatABossWantsLiesInTheMiddleOfItsPlate) {
+TEST_F(LevelPanelTest, BossTargetIconsAreCentred) {
     open({{"type", "boss"}, {"questRequirements", targets({{"1", 9}, {"2", 9}, {"3", 9}, {"4", 9}})}});
     GamePanel& panel = *GamePanel::instance;
     for (int wanted = 4; wanted > 0; --wanted) {
@@ -147,20 +147,20 @@ TEST_F(LevelPanelTest, WhatABossWantsLiesInTheMiddleOfItsPlate) {
     }
 }
 
-TEST_F(LevelPanelTest, ALevelWithoutTargetsHasAScoreAllTheSame) {
+TEST_F(LevelPanelTest, LevelWithoutTargetsStillHasAScore) {
     open({{"questRequirements", targets({})}});
     EXPECT_TRUE(levelTargets().checkTargets());
     levelTargets().addingScore();
     EXPECT_EQ(score(), 5);
 }
 
-TEST_F(LevelPanelTest, WhatIsLostOnItsWayToACounterHoldsNothingUp) {
+TEST_F(LevelPanelTest, CounterIgnoresPieceRemovedDuringItsFlight) {
     open({});
     const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
     for (const auto& flying : {stays, lost}) {
         BubbleMain::getInstance()->add(flying);
         levelTargets().registerFlyingToCounterElement(*flying);
-        GamePanel::instance->topLayer->add(flying); // only another layer
+        GamePanel::instance->topLayer->add(flying); // the piece only moves to another layer
     }
     driver.run(0.1);
     EXPECT_EQ(levelTargets().countFlyElementsNow(), 2);
@@ -171,7 +171,7 @@ TEST_F(LevelPanelTest, WhatIsLostOnItsWayToACounterHoldsNothingUp) {
     EXPECT_EQ(levelTargets().countFlyElementsNow(), 0);
 }
 
-TEST_F(LevelPanelTest, TurningTheScreenMovesThingsAndChangesNothingElse) {
+TEST_F(LevelPanelTest, RotatingTheScreenBackRestoresTheLayout) {
     const auto places = [this] { return driver.tree("panelPoints") + driver.tree("panelMoves") + driver.tree("count2"); };
     open({});
     levelTargets().addCollectedItem(piece(2));
@@ -187,9 +187,7 @@ TEST_F(LevelPanelTest, TurningTheScreenMovesThingsAndChangesNothingElse) {
     EXPECT_EQ(BubbleMain::getInstance()->position(), field);
 }
 
-// -- Friends
-
-TEST_F(LevelPanelTest, JarAndSettingsStayOnSquareAndVeryWideScreens) {
+TEST_F(LevelPanelTest, ScoreJarAndSettingsFitSquareAndWideScreens) {
     open({});
     for (const auto& [width, height] : {std::pair{900, 900}, {900, 1000}, {1000, 900}, {2400, 600}}) {
         SCOPED_TRACE(fmt::format("{} x {}", width, height));
@@ -204,7 +202,9 @@ TEST_F(LevelPanelTest, JarAndSettingsStayOnSquareAndVeryWideScreens) {
     }
 }
 
-TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
+// -- Friends
+
+TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     LoopbackServer slow([](const std::string&) {
         usleep(200'000);
         return LoopbackServer::reply("200 OK", rt::Bitmap(4, 4).png());
@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // the pictures of the first level are still on their way
+    open({}); // the friends' pictures of the first level are still loading
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -238,12 +238,12 @@ TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
 
 // -- Words and hero mode
 
-TEST_F(LevelPanelTest, TheWordsGoWithTheirLevel) {
+TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     open({});
     const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance.get();
     QuitLevelDialog::getInstance();
     FloatingWordsLayer::showComboScore(3, 100, 100);
-    EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the question whether to leave stays on top";
+    EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the quit dialog stays above the words";
     QuitLevelDialog::getInstance().destruct();
     FloatingWordsLayer::showComboScore(3, 100, 100);
     EXPECT_FALSE(words->isInside(*BubbleMain::getInstance()));
@@ -255,7 +255,7 @@ TEST_F(LevelPanelTest, TheWordsGoWithTheirLevel) {
     FloatingWordsLayer::combo(2);
 }
 
-TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
+TEST_F(LevelPanelTest, MatchSoundGetsHigherDuringACascade) {
     open({});
     using Played = std::vector<std::string>;
     for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
@@ -263,14 +263,14 @@ TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
-        driver.run(0.1); // within one moment a sound is heard once
+        driver.run(0.1); // the same sound plays only once per time step
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << step;
     }
 }
 
-TEST_F(LevelPanelTest, HeroModeRisesToTheMiddleOfAScreenThatChangesMeanwhile) {
+TEST_F(LevelPanelTest, HeroModePanelIsCentredAfterAResize) {
     open({});
     MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
     panel.show();
@@ -281,8 +281,8 @@ TEST_F(LevelPanelTest, HeroModeRisesToTheMiddleOfAScreenThatChangesMeanwhile) {
     EXPECT_NEAR(panel.y() + panel.dialogBounds().height / 2, Dim::guiRect.height / 2, 1);
 }
 
-TEST_F(LevelPanelTest, HeroModeIsAnnouncedAndEndsWithItsLevel) {
-    for (const double leaveAfter : {1.0, 2.4}) { // on the screen, and between its end and the harvest
+TEST_F(LevelPanelTest, LeavingTheLevelEndsHeroMode) {
+    for (const double leaveAfter : {1.0, 2.4}) { // during the announcement, and between it and the harvest
         SCOPED_TRACE(leaveAfter);
         open({});
         MegaHarvesterPanel::getInstance().show();

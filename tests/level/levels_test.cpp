@@ -4,9 +4,9 @@
 
 using namespace hollyfen;
 
-class Levels : public SteppedApp, public testing::WithParamInterface<int> {};
+class ShippedLevels : public SteppedApp, public testing::WithParamInterface<int> {};
 
-TEST_P(Levels, AreAlwaysPlayedToAnEnd) {
+TEST_P(ShippedLevels, CanBePlayedToTheEnd) {
     for (const int seed : {1, 2}) EXPECT_FALSE(WholeGame::play(levelRecord(GetParam()), seed, {}).hangs) << "seed " << seed;
 }
-INSTANTIATE_TEST_SUITE_P(Number, Levels, testing::ValuesIn(levelNumbers()), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Number, ShippedLevels, testing::ValuesIn(levelNumbers()), testing::PrintToStringParamName());

@@ -7,7 +7,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Tomatoes on a field where nothing else matches.
+// Builds a field with a tomato at every '#' of the drawing. Nothing else on it matches.
 std::string tomatoesAt(const std::string& drawing) {
     std::string picture;
     const int others[] = {1, 2, 3, 5, 6};
@@ -23,7 +23,7 @@ const std::string nothing = "........\n";
 struct Shape {
     const char* name;
     std::string drawing;
-    std::vector<std::string> matches; // pattern index and cells, in the order of the search
+    std::vector<std::string> matches; // the expected log, in the order of the search
     std::string transform;
 };
 
@@ -60,9 +60,9 @@ const Shape shapes[] = {
 
 } // namespace
 
-class Shapes : public SteppedApp, public testing::WithParamInterface<Shape> {};
+class MatchSearch : public SteppedApp, public testing::WithParamInterface<Shape> {};
 
-TEST_P(Shapes, AreTakenByTheirPriority) {
+TEST_P(MatchSearch, FindsShapesInOrderOfPriority) {
     FieldBench bench(tomatoesAt(GetParam().drawing));
     bench.log.clear();
     BubbleMatch::search(bench.field().getFieldCells());
@@ -72,4 +72,5 @@ TEST_P(Shapes, AreTakenByTheirPriority) {
     EXPECT_EQ(bench.logged("transform"),
               GetParam().transform.empty() ? std::vector<std::string>{} : std::vector{GetParam().transform});
 }
-INSTANTIATE_TEST_SUITE_P(Match, Shapes, testing::ValuesIn(shapes), [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Match, MatchSearch, testing::ValuesIn(shapes),
+                         [](const auto& info) { return std::string(info.param.name); });

@@ -10,7 +10,7 @@ using namespace hollyfen;
 
 namespace {
 
-struct Ornaments : GameTest {
+struct LevelDecorations : GameTest {
     void SetUp() override {
         GameTest::SetUp();
         if (IsSkipped()) return;
@@ -28,7 +28,7 @@ struct Ornaments : GameTest {
 
 } // namespace
 
-TEST_F(Ornaments, OnePraiseWordShowsAtATimeAndGoesWithItsLevel) {
+TEST_F(LevelDecorations, OnlyOnePraiseWordIsShownAtATime) {
     for (const auto& [step, word] :
          {std::pair{3, "marvelous"}, {4, ""}, {5, "excellent"}, {7, "perfect"}, {20, "marvelous"}, {30, "perfect"}, {33, ""}}) {
         PraiseManager::getInstance().praiseUpline(step);
@@ -44,18 +44,18 @@ TEST_F(Ornaments, OnePraiseWordShowsAtATimeAndGoesWithItsLevel) {
     EXPECT_EQ(praise(), "fabulous");
 }
 
-TEST_F(Ornaments, SnowFallsInWavesUsesItsFlakesAgainAndGoesWithTheLevel) {
+TEST_F(LevelDecorations, SnowAnimationReusesSnowflakes) {
     const auto snow = makePart<SnowAnimation>();
     EXPECT_EQ(snow->layer().childCount(), 50);
     driver.run(10.5);
     EXPECT_EQ(snow->layer().childCount(), 100);
     driver.run(50);
-    EXPECT_LE(snow->layer().childCount(), 200) << "of 350 that have set out";
+    EXPECT_LE(snow->layer().childCount(), 200) << "350 flakes have started, but fallen ones are reused";
     open();
     EXPECT_TRUE(snow->layer().disposed());
 }
 
-TEST_F(Ornaments, ThePlainVineTellsOnceThatItHasGrownAndFreesItself) {
+TEST_F(LevelDecorations, VineAnimationRemovesItselfWhenComplete) {
     const auto vine = BubbleField::getInstance()->layerTop().add(rt::make<Vine>(5));
     int grown = 0;
     vine->on(Vine::COMPLETE, vine.get(), [&] { ++grown; });
@@ -66,7 +66,7 @@ TEST_F(Ornaments, ThePlainVineTellsOnceThatItHasGrownAndFreesItself) {
     EXPECT_TRUE(vine->disposed());
 }
 
-TEST_F(Ornaments, ASandWormsHoleLeavesThePieceAboveToTheFinger) {
+TEST_F(LevelDecorations, PieceAboveASandWormHoleCanBeSelected) {
     openOnScreen(driver, levelRecord(with(quietField, 2, 3, "33")));
     driver.run(1);
     const BubbleField& field = *BubbleField::getInstance();

@@ -9,7 +9,7 @@ using namespace hollyfen;
 
 class Pieces : public SteppedApp {};
 
-TEST_F(Pieces, BecomeTheirOwnKindOfSpecialPieceAndReportItOnce) {
+TEST_F(Pieces, TransformIntoSpecialPiecesOfTheSameKind) {
     struct Case {
         const char* piece;
         int asked, type, subtype;
@@ -33,7 +33,7 @@ TEST_F(Pieces, BecomeTheirOwnKindOfSpecialPieceAndReportItOnce) {
     }
 }
 
-TEST_F(Pieces, ReportTheEndOfAMoveAlsoWhenTheyAreFreedOnTheWay) {
+TEST_F(Pieces, DisposedPieceStillReportsEndOfItsMovement) {
     FieldBench bench(quietField);
     std::vector<BubblePosition> reports;
     rt::Owner listener;
@@ -48,7 +48,7 @@ TEST_F(Pieces, ReportTheEndOfAMoveAlsoWhenTheyAreFreedOnTheWay) {
     EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
 }
 
-TEST_F(Pieces, ABugThatBecomesABombCountsUnlessACauldronDidIt) {
+TEST_F(Pieces, BugTransformedByPotionDoesNotCountAsCollected) {
     FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     bench.cell(4, 3).ball()->transformedByCauldron = true;
     bench.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
@@ -57,7 +57,7 @@ TEST_F(Pieces, ABugThatBecomesABombCountsUnlessACauldronDidIt) {
     EXPECT_EQ(bench.count("91"), 1);
 }
 
-TEST_F(Pieces, AreSwipedByAThirdOfTheirSizeOnTheWayOrAQuarterAtTheEnd) {
+TEST_F(Pieces, ShortSwipeIsIgnored) {
     struct Case {
         rt::Point way;
         const char *onTheWay, *atTheEnd;
@@ -88,11 +88,11 @@ TEST_F(Pieces, AreSwipedByAThirdOfTheirSizeOnTheWayOrAQuarterAtTheEnd) {
     touch(rt::TouchPhase::Began, {}, {});
     piece.setY(piece.y() + BaseBall::SIZE);
     touch(rt::TouchPhase::Moved, {}, {30, 0});
-    EXPECT_EQ(heard, "") << "it has fallen from under the finger";
+    EXPECT_EQ(heard, "") << "the piece has fallen away from under the finger";
 }
 
-// They shrink and fly at their own pace.
-TEST_F(Pieces, APartForgetsAStorageThatLeavesFirst) {
+// A storage and its parts leave the field separately, so a part may outlive its storage.
+TEST_F(Pieces, CauldronPartDetectsThatCauldronIsGone) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());

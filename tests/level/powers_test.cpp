@@ -10,12 +10,12 @@ using namespace hollyfen;
 
 namespace {
 
-// A tomato with a power in the middle of a ready line of three.
+// A special tomato in the middle of a complete line of three tomatoes.
 struct Power {
     const char* name;
     const char* piece; // prime code
     int column, row;
-    int collected; // the line and what the power reaches
+    int collected; // number of cells in the line and in the range of the power
 };
 void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
 
@@ -27,7 +27,7 @@ const Power powers[] = {
     {"SuperTomatoTakesThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
-std::string lineAround(const Power& power) { // vertical, so that edges work too
+std::string lineAround(const Power& power) { // vertical, so that it also fits at the side edges
     const int top = std::clamp(power.row - 1, 0, 5);
     std::string codes;
     for (int row = top; row < top + 3; ++row) codes += row == power.row ? std::string(power.piece) + " " : "4 ";
@@ -36,14 +36,14 @@ std::string lineAround(const Power& power) { // vertical, so that edges work too
 
 } // namespace
 
-class Powers : public SteppedApp, public testing::WithParamInterface<Power> {};
+class SpecialPieceExplosion : public SteppedApp, public testing::WithParamInterface<Power> {};
 
-TEST_P(Powers, ReachTheirCellsOnce) {
+TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     const Power& power = GetParam();
     FieldBench bench(lineAround(power));
     bench.field().lockField();
     bench.field().searchForMatches();
-    bench.run(1.1); // the animation holds the pack until it has ended
+    bench.run(1.1); // the next pack of actions starts only when the animation has ended
     std::vector<std::string> collects = bench.logged("collect");
     collects.resize(std::min(collects.size(), std::size_t(power.collected)));
     EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));
@@ -53,11 +53,12 @@ TEST_P(Powers, ReachTheirCellsOnce) {
     EXPECT_GT(firstPack->frame, 10);
     bench.settle();
 }
-INSTANTIATE_TEST_SUITE_P(Match, Powers, testing::ValuesIn(powers), [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Match, SpecialPieceExplosion, testing::ValuesIn(powers),
+                         [](const auto& info) { return std::string(info.param.name); });
 
-class Chains : public SteppedApp {};
+class BombsAndMatches : public SteppedApp {};
 
-TEST_F(Chains, ABombSetsOffTheBombsThatItReachesBeforeItGoesOn) {
+TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
     // The L bomb's row ends in a T bomb.
     FieldBench bench(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
     bench.field().lockField();
@@ -77,7 +78,7 @@ TEST_F(Chains, ABombSetsOffTheBombsThatItReachesBeforeItGoesOn) {
         << order;
 }
 
-TEST_F(Chains, AWatermelonGoesOffTwice) {
+TEST_F(BombsAndMatches, SuperWatermelonExplodesTwice) {
     FieldBench bench(with(quietField, 2, 3, "2 62 2"));
     bench.field().lockField();
     bench.field().searchForMatches();
@@ -85,12 +86,12 @@ TEST_F(Chains, AWatermelonGoesOffTwice) {
     const std::vector<std::string> fires = bench.logged("fire");
     ASSERT_GE(fires.size(), 2u);
     EXPECT_TRUE(fires[0].find("2_17") != std::string::npos) << fires[0];
-    EXPECT_TRUE(fires[1].find("2_26") != std::string::npos) << "the timer bomb it has become: " << fires[1];
+    EXPECT_TRUE(fires[1].find("2_26") != std::string::npos) << "the watermelon has become a timer bomb: " << fires[1];
     for (int row = 0; row < 8; ++row)
         for (int column = 0; column < 8; ++column) EXPECT_NE(bench.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-TEST_F(Chains, PlantsWearOffAndSpareWhatTheyHold) {
+TEST_F(BombsAndMatches, BombDamagesPlantsButNotCoveredPieces) {
     FieldBench bench(with(quietField, 2, 3, "4 24 4"), rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 3, "51 31"))}}));
     bench.field().lockField();
     bench.field().searchForMatches();
@@ -101,18 +102,18 @@ TEST_F(Chains, PlantsWearOffAndSpareWhatTheyHold) {
     bench.settle();
 }
 
-TEST_F(Chains, HolesAndTheWormsHeadNeverMatch) {
+TEST_F(BombsAndMatches, SandWormHolesAndHeadsNeverMatch) {
     FieldBench bench(with(with(quietField, 2, 3, "33 33 33"), 2, 5, "31 31 31"));
     EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
 }
 
-TEST_F(Chains, NeighboursOfAMatchGainExtraValueUntilTheNextMove) {
+TEST_F(BombsAndMatches, PiecesNextToMatchGainValueUntilNextMove) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = bench.cell(3, 6).ball();
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_GE(melon->extraValue(), 1);
-    bench.swipe(6, 6, 0, 1); // three other melons
+    bench.swipe(6, 6, 0, 1); // matches three other melons
     bench.run(0.3);
     EXPECT_EQ(melon->extraValue(), 0);
     bench.settle();

@@ -7,7 +7,7 @@
 
 using namespace hollyfen;
 
-class Queries : public SteppedApp {
+class FieldQueries : public SteppedApp {
 protected:
     static std::string places(const BubbleField::Cells& cells) {
         std::string text;
@@ -16,20 +16,20 @@ protected:
     }
 };
 
-TEST_F(Queries, PiecesOfAKindComeColumnByColumn) {
+TEST_F(FieldQueries, PiecesOfOneTypeAreListedByColumn) {
     FieldBench bench(with(with(quietField, 5, 0, "84"), 2, 6, "81"));
     EXPECT_EQ(places(bench.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB)), "26 50 ");
     EXPECT_TRUE(bench.field().hasCherryBomb());
 }
 
-TEST_F(Queries, ADirectionEndsAtTheEdge) {
+TEST_F(FieldQueries, CellSearchStopsAtTheFieldEdge) {
     FieldBench bench(quietField);
     EXPECT_EQ(places(bench.field().getCellsInDirection({3, 3}, 90)), "43 53 63 73 ");
     EXPECT_EQ(places(bench.field().getCellsInDirection({2, 1}, 315)), "10 ");
     EXPECT_EQ(places(bench.field().getCellsInDirection({0, 0}, 315)), "");
 }
 
-TEST_F(Queries, HarmChoosesTheWantedVegetablesFirstAndHelpTheOthers) {
+TEST_F(FieldQueries, RedFlaskPrefersTargetVegetables) {
     FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"5", 9}})}}));
     const auto wantedFirst = [](const BubbleField::Cells& cells) {
         const auto wanted = [](const BubbleCell* cell) { return cell->ball()->type == 1 || cell->ball()->type == 5; };
@@ -40,7 +40,7 @@ TEST_F(Queries, HarmChoosesTheWantedVegetablesFirstAndHelpTheOthers) {
     EXPECT_TRUE(bench.field().getFlaskTargetCandidates(BallType::TOMATO).empty());
 }
 
-TEST_F(Queries, APointBesideTheFieldIsNoCell) {
+TEST_F(FieldQueries, PointOutsideTheFieldHasNoCell) {
     FieldBench bench(quietField);
     rt::Point inside = bench.field().toGlobal({3.5 * 71, 7.9 * 71}), left = bench.field().toGlobal({-1, 10});
     EXPECT_EQ(bench.field().getCellByCoords(inside), &bench.cell(3, 7));

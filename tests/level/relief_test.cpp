@@ -10,8 +10,8 @@ using namespace hollyfen;
 
 namespace {
 
-struct Relief : SteppedApp {
-    ~Relief() override { EasementData::clean(); }
+struct DifficultyReduction : SteppedApp {
+    ~DifficultyReduction() override { EasementData::clean(); }
     static void configure(const char* json) { EasementData::parse(*rt::json::parse(json)); }
     static rt::Value level(const std::string& targets, const std::string& chances) {
         return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances +
@@ -28,7 +28,7 @@ constexpr const char* evenChances = R"({"1": 1, "2": 1, "3": 1, "4": 1, "5": 1, 
 
 } // namespace
 
-TEST_F(Relief, TheScoreSaysHowManyKindsAreFavoured) {
+TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     struct Case {
         int score;
         const char *targets, *chances, *weights;
@@ -36,10 +36,10 @@ TEST_F(Relief, TheScoreSaysHowManyKindsAreFavoured) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // melon comes next,
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // then tomato
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // then melon
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // melon is already a target, so then tomato
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"}, // of several others never the last
+        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"}, // then another kind, but never the last of several
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {
@@ -50,7 +50,7 @@ TEST_F(Relief, TheScoreSaysHowManyKindsAreFavoured) {
     }
 }
 
-TEST_F(Relief, BeginsWithTheConditionMetAndTenMovesLeft) {
+TEST_F(DifficultyReduction, StartsNearLevelEndAfterSeveralUsedBoosters) {
     configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
     for (const int boostersUsed : {1, 2}) {
         FieldBench bench(threeTomatoes, level(R"({"1": 50})", evenChances));
@@ -63,7 +63,7 @@ TEST_F(Relief, BeginsWithTheConditionMetAndTenMovesLeft) {
     }
 }
 
-TEST_F(Relief, StaysOffWithoutTwoBorders) {
+TEST_F(DifficultyReduction, IsDisabledByInvalidScoreThresholds) {
     configure(R"({"borders": [100, 200]})");
     EXPECT_TRUE(EasementData::enable);
     configure(R"({"borders": [100, "much"]})");

@@ -11,7 +11,7 @@ using namespace hollyfen;
 
 namespace {
 
-struct ResultsTest : WidgetScreen {
+struct LevelResultsTest : WidgetScreen {
     int reports = 0;
 
     LevelCompletedResultsDialog& show(int score, Dialog::State until = Dialog::SHOWED) {
@@ -29,7 +29,7 @@ struct ResultsTest : WidgetScreen {
 
 } // namespace
 
-TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
+TEST_F(LevelResultsTest, WinIsReportedAfterTheLastStarAppears) {
     struct Case {
         int score, stars;
         double report; // seconds
@@ -48,7 +48,7 @@ TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
     }
 }
 
-TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
+TEST_F(LevelResultsTest, ClosingResultsEarlyStillReportsTheWin) {
     for (const Dialog::State moment : {Dialog::SHOWING, Dialog::SHOWED}) {
         reports = 0;
         show(240, moment).hide();
@@ -58,7 +58,7 @@ TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
     }
 }
 
-TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
+TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTen) {
     Main::MAX_LVL_AVAILABLE = 15;
     PellSocApi::setNetwork(PellSocApi::FBMOBILE);
     for (const int level : {9, 10}) {
@@ -71,7 +71,7 @@ TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
     }
 }
 
-TEST_F(ResultsTest, TheBannerGivesTheLifeBackAndLeaves) {
+TEST_F(LevelResultsTest, WinBannerReturnsOneLifeAndCloses) {
     Connection::load()["user"].set("life", 3);
     Connection::keepWin(5, 110);
     bool left = false;

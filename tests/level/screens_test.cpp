@@ -13,18 +13,18 @@
 
 using namespace hollyfen;
 
-// A level with the real screens around it.
-class LevelOnScreen : public GameTest {
+// Plays a level in the real game, with all its screens.
+class LevelScreenTest : public GameTest {
 protected:
     LevelPlayer player;
     std::vector<std::string> reports;
 
-    LevelOnScreen() {
+    LevelScreenTest() {
         BubbleLog::watcher = [this](const std::string& line) {
             if (line.starts_with("report")) reports.push_back(line);
         };
     }
-    ~LevelOnScreen() override { BubbleLog::watcher = nullptr; }
+    ~LevelScreenTest() override { BubbleLog::watcher = nullptr; }
 
     template <class Condition>
     void runUntil(Condition&& condition) {
@@ -43,7 +43,7 @@ protected:
     }
 };
 
-TEST_F(LevelOnScreen, IsWonLeftAndReportedOnce) {
+TEST_F(LevelScreenTest, WinIsReportedOnce) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
@@ -52,7 +52,7 @@ TEST_F(LevelOnScreen, IsWonLeftAndReportedOnce) {
     EXPECT_TRUE(reports[0].starts_with("report 2 ") && reports[0].ends_with(" 0")) << reports[0];
 }
 
-TEST_F(LevelOnScreen, WhatLiesThereFromTheStartIsHeardWhenItIsSeen) {
+TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
     start();
     Display::switchScreen(Display::GAME_SCREEN,
                           {.level = levelWith(with(quietField, 5, 6, "22"), 3), .amulets = rt::Value::record()});
@@ -65,8 +65,8 @@ TEST_F(LevelOnScreen, WhatLiesThereFromTheStartIsHeardWhenItIsSeen) {
     EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
 }
 
-// They report the win: a level that was begun before them would take their place.
-TEST_F(LevelOnScreen, KeepsTheMapFrozenUntilTheResultsOfAWinHaveCome) {
+// The results dialog reports the win. If the player could start another level first, the dialog would never open.
+TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
@@ -78,15 +78,15 @@ TEST_F(LevelOnScreen, KeepsTheMapFrozenUntilTheResultsOfAWinHaveCome) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// The piece that is left must not fire after the banner: nobody would wait for its cascade.
-TEST_F(LevelOnScreen, NoPossibleMoveWithTheTargetsMetIsAWinToTheEnd) {
+// The remaining special piece must not explode after the win banner, because nothing would wait for its cascade.
+TEST_F(LevelScreenTest, LevelWithMetTargetsAndNoMovesIsWon) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     runUntil([] { return !LevelPlayer::hasLevel(); });
 }
 
-// The clock moves on while one window follows the other.
-TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
+// If the time ran out between the quit dialog and the retry dialog, the loss would be reported twice.
+TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
     rt::Value record = levelWith(quietField, 9);
     record.set("type", "time");
     record.set("timeLimit", 2);
@@ -96,15 +96,15 @@ TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnCancel");
     runUntil([] { return RetryLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
-    EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the clock of a level that is given up stands";
+    EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the countdown stops when the player gives up";
     driver.press("close_button");
     driver.run(5);
     ASSERT_EQ(reports.size(), 1u);
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
 
-// In this window the open settings cover the corner cell.
-TEST_F(LevelOnScreen, WhoCarriesAPotionMayLeaveAndSpillsNothing) {
+// At this window size, the open settings cover the corner cell.
+TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
     rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);
     record.set("baskets", *rt::json::parse(R"({"22": {"2": 1, "4": 1, "charges": 1}})"));
@@ -115,7 +115,7 @@ TEST_F(LevelOnScreen, WhoCarriesAPotionMayLeaveAndSpillsNothing) {
     driver.press("btnSettings");
     driver.run(1);
     driver.press("btnExit");
-    player.tap(0, 0); // before the window has come
+    player.tap(0, 0); // before the quit dialog is shown
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnContinue");
     driver.run(5);

@@ -13,7 +13,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Peppers, pumpkins and melons only, and only they fall in: what the storages want comes from the tests.
+// The field and its refill consist only of peppers, pumpkins and melons. The tests add the pieces that the storages need.
 const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 3 6\n"
                         "6 1 3 6 1 3 6 1\n"
@@ -23,10 +23,10 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 1 6\n";
 
-struct Storages : SteppedApp {
+struct BasketsAndCauldrons : SteppedApp {
     std::unique_ptr<FieldBench> bench;
 
-    // The storage stands at column 1, row 3. The level cannot be won by the way.
+    // Opens a level with a storage at column 1, row 3. One full storage is not enough to win it.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
@@ -37,7 +37,7 @@ struct Storages : SteppedApp {
         bench = std::make_unique<FieldBench>(with(bed, 1, 3, std::to_string(code)), record);
         return dynamic_cast<Kind&>(*bench->cell(1, 3).ball());
     }
-    // A move that makes a line of three in row 2, along the storage's upper side.
+    // Makes a move that completes a line of three in row 2, directly above the storage.
     void matchAbove(int vegetable) {
         for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) bench->field().addBall(column, row, vegetable);
         bench->swipe(3, 1, 0, 1);
@@ -57,7 +57,7 @@ const std::string tomatoPizza = R"([{"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4"
 
 } // namespace
 
-TEST_F(Storages, ABasketTakesOneFromEachMatchAndLeavesWhenItIsFull) {
+TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3, "5": 1})");
     matchAbove(BallType::TOMATO);
     for (const char* left : {"3", "2", "1"}) {
@@ -72,14 +72,14 @@ TEST_F(Storages, ABasketTakesOneFromEachMatchAndLeavesWhenItIsFull) {
     matchAbove(BallType::AUBERGINE);
     EXPECT_FALSE(hasStorage());
     EXPECT_EQ(bench->count("700"), 1);
-    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "its cells are filled again";
+    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "the cells of the basket are refilled";
 }
 
-TEST_F(Storages, ABoosterFeedsABasketOnceWithEachPieceThatLayBesideIt) {
+TEST_F(BasketsAndCauldrons, BoosterFillsABasketOncePerAdjacentPiece) {
     struct Case {
         const char* name;
-        std::vector<int> columns; // of what is taken above the basket
-        int left;                 // of 9 tomatoes
+        std::vector<int> columns; // of the pieces that the booster takes in the row above the basket
+        int left;                 // tomatoes still missing, of 9
     };
     for (const Case& c : {Case{"one", {1}, 8}, Case{"two", {1, 2}, 7}, Case{"a tomato elsewhere first", {5, 2}, 8},
                           Case{"only a tomato elsewhere and a pepper beside it", {5, 3, 0}, 9}}) {
@@ -94,19 +94,19 @@ TEST_F(Storages, ABoosterFeedsABasketOnceWithEachPieceThatLayBesideIt) {
     }
 }
 
-TEST_F(Storages, OneFrozenCellClosesTheWholeStorage) {
+TEST_F(BasketsAndCauldrons, OneFrozenCellBlocksTheWholeBasket) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
     bench->cell(2, 4).setSnow(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
 
-TEST_F(Storages, ABlastSpillsAMiniBasket) {
+TEST_F(BasketsAndCauldrons, ExplosionEmptiesAnUnfinishedMiniBasket) {
     struct Case {
         const char* name;
-        int bomb; // goes off beside it
+        int bomb; // explodes beside the basket
         bool snow, rocking;
-        int left; // of 5, after it had taken 3
+        int left; // tomatoes still missing, of 5; it held 3 before
     };
     const Case cases[] = {
         {"it starts again", 21, false, false, 5},         {"a tomato of that blast counts anew", 41, false, false, 4},
@@ -121,7 +121,7 @@ TEST_F(Storages, ABlastSpillsAMiniBasket) {
         bench->cell(1, 3).setSnow(c.snow);
         bench->field().lockField();
         bench->field().useBoosterOnBalls({bench->field().addBall(2, 3, c.bomb)});
-        bench->run(0.9); // before whatever falls in can make another bomb
+        bench->run(0.9); // stops before new pieces can form another bomb
         EXPECT_EQ(basket.stickerAt(0).shownCount(), std::to_string(c.left)) << c.name;
         bench->settle();
         bench->run(MiniBasketBall::OVERTURN_TIME + 0.1);
@@ -130,9 +130,9 @@ TEST_F(Storages, ABlastSpillsAMiniBasket) {
     }
 }
 
-TEST_F(Storages, AMiniBasketThatIsFullStandsFast) {
+TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
-    bench->field().addBall(2, 3, 44); // a T bomb beside it, in the line that fills it
+    bench->field().addBall(2, 3, 44); // a T bomb beside the basket, in the match that fills it
     bench->field().addBall(2, 2, BallType::TOMATO);
     bench->field().addBall(2, 4, BallType::MELON);
     bench->field().addBall(2, 5, BallType::TOMATO);
@@ -141,11 +141,11 @@ TEST_F(Storages, AMiniBasketThatIsFullStandsFast) {
     EXPECT_EQ(bench->count("705"), 1);
 }
 
-TEST_F(Storages, APizzaSectorTakesOnlyFromTheCellThatItFaces) {
+TEST_F(BasketsAndCauldrons, PizzaSectorTakesPiecesOnlyFromItsAdjacentCell) {
     struct Case {
         int turns;
         BubblePosition from;
-        int sector; // -1: none
+        int sector; // that takes the piece; -1 = none
     };
     const Case cases[] = {
         {0, {2, 2}, 0},  {0, {3, 3}, 1},  {0, {3, 4}, 2},  {0, {2, 5}, 3},  {0, {1, 5}, 4}, {0, {0, 4}, 5},
@@ -161,14 +161,14 @@ TEST_F(Storages, APizzaSectorTakesOnlyFromTheCellThatItFaces) {
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
         for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
         if (sector < 0) continue;
-        bench->run(0.5); // the sticker has come to lie before that cell
+        bench->run(0.5); // until the sticker is next to that cell
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
         const rt::Point place = sticker.parent()->convert(sticker.position(), bench->field());
         EXPECT_LT((place - bench->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
     }
 }
 
-TEST_F(Storages, APizzaTurnsAfterEachMoveUnlessItIsFrozenAndLeavesWithAllItsToppings) {
+TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessFrozen) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
     const auto done = [&pizza] {
         std::string sectors;
@@ -187,14 +187,14 @@ TEST_F(Storages, APizzaTurnsAfterEachMoveUnlessItIsFrozenAndLeavesWithAllItsTopp
     EXPECT_EQ(bench->count("720"), 1);
 }
 
-TEST_F(Storages, AChrysalisFillsTheButterflysSector) {
+TEST_F(BasketsAndCauldrons, ChrysalisFillsTheButterflyPizzaSector) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
     EXPECT_TRUE(pizza.collectItem(BaseBall::WORM_TRANFORM_2, {2, 2}));
 }
 
-TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
+TEST_F(BasketsAndCauldrons, CauldronMakesOnePotionPerCharge) {
     auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());
@@ -208,7 +208,7 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
     const auto bomb = std::static_pointer_cast<CherryBombBall>(bench->field().addBall(6, 5, 85));
     bench->field().addBall(6, 6, 42);
     bench->tap(2, 4);
-    bench->tap(6, 6); // a bomb takes no potion
+    bench->tap(6, 6); // the potion cannot be poured on a bomb
     bench->run(3);
     EXPECT_FALSE(bench->isOpen());
     bench->tap(6, 5);
@@ -228,7 +228,7 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
     EXPECT_EQ(bench->level().gdata->movesLeft(), moves);
 }
 
-TEST_F(Storages, ThePotionFollowsFromItsTwoVegetables) {
+TEST_F(BasketsAndCauldrons, VegetablesInCauldronDeterminePotionEffect) {
     const std::pair<const char*, int> recipes[] = {
         {R"({"4": 1, "2": 2, "charges": 2})", BaseBall::L_BOMB},
         {R"({"6": 1, "3": 1, "charges": 2})", BaseBall::T_BOMB},
@@ -244,7 +244,7 @@ TEST_F(Storages, ThePotionFollowsFromItsTwoVegetables) {
     }
 }
 
-TEST_F(Storages, AJugThatNoCellWouldTakeStaysOnItsCauldron) {
+TEST_F(BasketsAndCauldrons, PotionWithoutValidTargetCannotBeSelected) {
     fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
     for (BubbleCell* cell : bench->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
         cell->ball()->setSubType(BaseBall::T_BOMB);
@@ -252,7 +252,7 @@ TEST_F(Storages, AJugThatNoCellWouldTakeStaysOnItsCauldron) {
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
-TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
+TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     struct Case {
         const char* name;
         int charges, wanted;
@@ -272,7 +272,7 @@ TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
         matchAbove(BallType::WATERMELON);
         EXPECT_EQ(bench->isOpen(), c.waits);
         if (c.waits) {
-            EXPECT_FALSE(bench->field().isEnableMove()) << "neither a move nor a booster";
+            EXPECT_FALSE(bench->field().isEnableMove()) << "neither moves nor boosters are allowed";
             const std::string before = bench->picture();
             for (const LevelPlayer::Move& move : bench->moves()) bench->make(move);
             bench->run(30);
@@ -285,7 +285,7 @@ TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
     }
 }
 
-TEST_F(Storages, AFriendsMovesOpenALevelAgainThatWaitsForItsJug) {
+TEST_F(BasketsAndCauldrons, MovesFromFriendsContinueLevelWaitingForPotion) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
@@ -298,18 +298,18 @@ TEST_F(Storages, AFriendsMovesOpenALevelAgainThatWaitsForItsJug) {
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
-TEST_F(Storages, TheClockEndsALevelAtAnyMomentOfAPour) {
+TEST_F(BasketsAndCauldrons, CountdownCanEndWhilePotionIsPoured) {
     rt::Value record = *rt::json::parse(R"({"id": 12, "type": "time", "timeLimit": 4,
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {
         record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
-        for (int tenths = 0; tenths < 20; ++tenths) { // when he pours, from the last second on
+        for (int tenths = 0; tenths < 20; ++tenths) { // when the player pours, counted from the start of the last second
             SCOPED_TRACE(fmt::format("won {}, {} tenths", wins, tenths));
             bench.reset();
             bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
-            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // goes off before a win
+            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before a win
             bench->tap(1, 3);
             while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
             bench->run(tenths / 10.0);

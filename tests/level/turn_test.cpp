@@ -18,11 +18,11 @@ int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
 
 class Turn : public SteppedApp {};
 
-TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
+TEST_F(Turn, ThreeMatchingPiecesAreCollectedAndReplaced) {
     FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
-    EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move is counted before the pieces move";
+    EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is moving";
     EXPECT_FALSE(bench.field().weCanMove());
     bench.settle();
     bench.run(1);
@@ -33,7 +33,7 @@ TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
+TEST_F(Turn, SwapWithoutAMatchIsReverted) {
     FieldBench bench(quietField);
     bench.swipe(2, 2, 1, 0);
     EXPECT_EQ(bench.settle(), 16);
@@ -44,10 +44,10 @@ TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
     EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
 }
 
-TEST_F(Turn, ASecondPressSwapsWithANeighbourAndSelectsAnythingElse) {
+TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
     FieldBench bench(quietField);
     const auto selected = [&] { return bench.field().selectedBall; };
-    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) { // itself, two cells away, across the corner
+    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) { // the same piece, two cells away, diagonal
         bench.press(column, row);
         EXPECT_EQ(selected(), bench.cell(column, row).ball());
     }
@@ -55,28 +55,28 @@ TEST_F(Turn, ASecondPressSwapsWithANeighbourAndSelectsAnythingElse) {
     bench.press(6, 3);
     EXPECT_TRUE(bench.isOpen()) << "an armed booster waits for its target";
     bench.field().currentBoosterId = 0;
-    bench.press(0, 0); // the piece chosen before stays until the second
     bench.press(0, 0);
+    bench.press(0, 0); // a second press on the selected piece changes nothing
     bench.press(0, 1);
     EXPECT_FALSE(bench.isOpen());
     bench.settle();
     EXPECT_EQ(selected(), nullptr);
 }
 
-TEST_F(Turn, ARefusedPressSpoilsNeitherTheNextOneNorItsOwnSwipe) {
+TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
     bench.press(2, 5);
     bench.press(7, 0); // held by leaves
     bench.press(2, 6);
     EXPECT_FALSE(bench.isOpen());
-    bench.press(6, 6); // too early
+    bench.press(6, 6); // ignored, because the field is locked
     bench.settle();
     bench.field().click(*bench.cell(6, 6).ball(), true, 0, 1);
     EXPECT_FALSE(bench.isOpen());
     bench.settle();
 }
 
-TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
+TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     FieldBench bench(corner,
                      rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
@@ -85,14 +85,14 @@ TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
     bench.swipe(0, 3, 0, 1);
     bench.run(0.2);
     const auto value = [&](int column, int row) { return bench.cell(column, row).ball()->extraValue(); };
-    EXPECT_EQ(value(1, 5), 2) << "in the corner";
+    EXPECT_EQ(value(1, 5), 2) << "touches two cells of the match";
     EXPECT_EQ(value(2, 5), 1);
     EXPECT_EQ(value(1, 3), 0);
-    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "under snow it lasts";
-    EXPECT_EQ(value(2, 3), 0) << "held by leaves";
+    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "under snow the value is permanent";
+    EXPECT_EQ(value(2, 3), 0) << "a piece under leaves gains nothing";
 }
 
-TEST_F(Turn, FourInARowGiveTheirNeighboursTwiceAsMuch) {
+TEST_F(Turn, FourMatchingPiecesGiveNeighboursDoubleValue) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                      rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     bench.swipe(3, 3, 0, 1);
@@ -100,7 +100,7 @@ TEST_F(Turn, FourInARowGiveTheirNeighboursTwiceAsMuch) {
     EXPECT_EQ(bench.cell(1, 5).ball()->extraValue(), 2);
 }
 
-TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
+TEST_F(Turn, FiveMatchingPiecesCreateASuperPiece) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
     bench.swipe(4, 3, 0, 1);
     bench.settle();
@@ -110,9 +110,9 @@ TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
     EXPECT_GE(countOf(bench.logged("collect")), 4);
 }
 
-// In the background timers go on and animations do not.
-TEST_F(Turn, TransformationsAndPowersSurviveTheBackground) {
-    for (const char* row : {"6 6 6 6", "1 1 21 21"}) { // a super melon is made, super peppers throw
+// While the game is in the background, timers continue but animations stop.
+TEST_F(Turn, TurnFinishesAfterReturningFromBackground) {
+    for (const char* row : {"6 6 6 6", "1 1 21 21"}) { // creates a super melon; explodes two L bombs
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("{} left after {:.1f} s", row, moment));
             FieldBench bench(with(with(quietField, 0, 4, row), 4, 3, std::string(row, 1)));
@@ -128,7 +128,7 @@ TEST_F(Turn, TransformationsAndPowersSurviveTheBackground) {
     }
 }
 
-TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
+TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
     FieldBench bench(quietField);
     bench.removeAndFall(3, 7);
     bench.settle();
@@ -137,10 +137,10 @@ TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
     EXPECT_EQ(countOf(bench.logged("add")), 1);
     EXPECT_EQ(countOf(bench.logged("jump")), 8);
     const auto secondPack = std::ranges::find(bench.log, "jump {x:3,y:7} x1.1", &FieldBench::Line::text);
-    ASSERT_NE(secondPack, bench.log.end()) << "the bounces come after the moves, from the lowest up";
+    ASSERT_NE(secondPack, bench.log.end()) << "the pieces bounce after all have moved, the lowest first";
 }
 
-TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
+TEST_F(Turn, SecondGlassTypeBecomesRichGround) {
     FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
     bench.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
     for (int hit = 0; hit < 3; ++hit) {
@@ -152,7 +152,7 @@ TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
     EXPECT_EQ(bench.count("c51"), 1);
 }
 
-TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
+TEST_F(Turn, FieldWithoutMovesIsShuffledWithTheSamePieces) {
     // The cherry bomb and the webbed tomato stay where they are.
     const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
     FieldBench bench(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
@@ -171,12 +171,13 @@ TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-// The decision about a lost level looks for an arrangement with a move; moves that are bought then bring exactly that one.
-TEST_F(Turn, ARemixTakesTheArrangementFoundBeforeIfItStillFits) {
+// When a level is lost, the game checks whether a remix would make a move possible. If the player then buys moves, the remix must
+// use exactly the arrangement that was found.
+TEST_F(Turn, ShuffleAfterBuyingMovesUsesPreparedArrangement) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
         rt::rules().reseed(7);
-        bench.cell(6, 6).setSnow(3); // on the only move
+        bench.cell(6, 6).setSnow(3); // blocks the only move
         const std::string before = bench.picture();
         EXPECT_TRUE(bench.field().checkForPossibleMoves());
         EXPECT_EQ(bench.picture(), before);
@@ -194,7 +195,7 @@ TEST_F(Turn, ARemixTakesTheArrangementFoundBeforeIfItStillFits) {
     remixed(false, true);
 }
 
-TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
+TEST_F(Turn, LevelEndsIfNoValidShuffleExists) {
     std::string tomatoes;
     for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
     FieldBench bench(tomatoes);
@@ -202,7 +203,7 @@ TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
 
-TEST_F(Turn, WhatLiesOnAMushroomNeitherStartsThereNorMatches) {
+TEST_F(Turn, PiecesOnMushroomsNeverMatch) {
     FieldBench covered(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 0, 6, "61 62 65"))}}));
     EXPECT_EQ(covered.picture().find("0 0 0 6 1 2 6 5"), threeTomatoes.find("4 4 5 6 1 2 6 5"));
     covered.settle();
@@ -214,7 +215,7 @@ TEST_F(Turn, WhatLiesOnAMushroomNeitherStartsThereNorMatches) {
     EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
 }
 
-TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
+TEST_F(Turn, AnimationEventFromEarlierLevelIsIgnored) {
     rt::OwnerRef ended;
     {
         FieldBench first(quietField);
@@ -228,7 +229,7 @@ TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
     bench.settle();
 }
 
-TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
+TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
     FieldBench bench(". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n"
                      ". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n",
                      rt::Value::record({{"elementsChances", rt::Value::record({{"3", 1}})}}));
@@ -236,16 +237,17 @@ TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
     EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the last arrangement is shown";
 }
 
-TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
-    FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3")); // no move, so none is accepted
+TEST_F(Turn, RejectedStartArrangementsLeaveNoExtraPieces) {
+    // No move is possible, so every arrangement is rejected.
+    FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
     EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
 }
 
-// It is given when the last step of a turn is done, and then pieces may still be on their way to the counters.
-TEST_F(Turn, AHintThatIsAskedForShowsAsSoonAsTheFieldOpens) {
+// The tutorial requests a hint after the last step of a turn. At that moment, pieces may still be flying to the counters.
+TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     FieldBench bench(threeTomatoes);
     bench.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &bench.field(), [&] {
         EXPECT_FALSE(bench.isOpen());
@@ -258,7 +260,7 @@ TEST_F(Turn, AHintThatIsAskedForShowsAsSoonAsTheFieldOpens) {
         EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
 }
 
-TEST_F(Turn, ARefusedSwapAtTheMomentOfTheHintOnlyPutsItOff) {
+TEST_F(Turn, HintStillAppearsAfterARefusedSwap) {
     FieldBench bench(quietField);
     bench.run(BubbleSuggest::ANIMATION_TIMEOUT / 1000.0 - 0.05);
     bench.swipe(7, 7, -1, 0);
@@ -267,7 +269,7 @@ TEST_F(Turn, ARefusedSwapAtTheMomentOfTheHintOnlyPutsItOff) {
     EXPECT_LT(bench.cell(7, 7).ball()->currentImage->rotation(), -0.3);
 }
 
-TEST_F(Turn, ASuperWatermelonThatHelpsToMakeABombStaysInSight) {
+TEST_F(Turn, SuperWatermelonTransformedIntoABombStaysVisible) {
     FieldBench bench(with(with(with(quietField, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
     const BallPtr watermelon = bench.cell(0, 0).ball();
     bench.swipe(3, 0, -1, 0);
@@ -277,11 +279,11 @@ TEST_F(Turn, ASuperWatermelonThatHelpsToMakeABombStaysInSight) {
     EXPECT_EQ(watermelon->parent(), &bench.field());
 }
 
-TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
+TEST_F(Turn, HintNeverShowsAPieceUnderSnow) {
     FieldBench bench(quietField);
     BubbleSuggest suggest(bench.field());
     const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
     ASSERT_EQ(line.size(), 3u);
     line[0]->setSnow(3);
-    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint never points under the snow";
+    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint never points at a piece under snow";
 }

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// The game on its map, with the loading screen gone.
+// The game with the map open and the loading screen closed.
 struct MapTest : WorldTest {
     void openMapAt(int level) {
         startAsGuest(level);

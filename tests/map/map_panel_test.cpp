@@ -41,7 +41,7 @@ struct MapPanelTest : MapTest {
 
 } // namespace
 
-TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
+TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
     openMapAt(5);
     struct Screen {
         int width, height, dx, dy;
@@ -65,7 +65,8 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
         EXPECT_EQ(part("btnShop").scaleX(), screen.width > screen.height ? 0.8 : 1);
         panel().setBtnMinesweeperVisible(true);
         const auto& mines = static_cast<const Button&>(part("mines_btn"));
-        EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY())) << "hidden ones leave no gap";
+        EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY()))
+            << "hidden buttons leave no gap";
     }
 
     driver.resize(3840, 1080);
@@ -74,7 +75,7 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
     EXPECT_GE(part("mines_btn").y(), part("panelLife").bounds().bottom());
     EXPECT_GT(part("btnSettings").boundsIn(rt::stage()).right(), 3700);
 
-    for (const auto& [width, height] : {std::pair{1080, 2520}, {416, 1584}}) { // a phone, a window
+    for (const auto& [width, height] : {std::pair{1080, 2520}, {416, 1584}}) { // a phone and a narrow window
         driver.resize(width, height);
         driver.run(1);
         EXPECT_LE(part("panelSeeds").boundsIn(rt::stage()).right(), width);
@@ -84,7 +85,7 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
     }
 }
 
-TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
+TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     startAsGuest(5);
     const rt::Value save = Connection::load();
     save["user"].set("life", 1);
@@ -93,7 +94,7 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     enterMap();
     for (int second = 0; second < 10 && lives() != "1 00:00"; ++second) driver.run(1);
     ASSERT_EQ(lives(), "1 00:00");
-    Timestamp::setTime(Timestamp::time() - 30); // it is set right
+    Timestamp::setTime(Timestamp::time() - 30); // the clock is corrected
     driver.run(1);
     EXPECT_EQ(lives(), "1 00:29");
     driver.run(30);
@@ -126,13 +127,13 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     EXPECT_EQ(Main::player.life, 5);
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
-    EXPECT_EQ(Main::player.life, 3) << "as in the save";
+    EXPECT_EQ(Main::player.life, 3) << "the number of lives in the save is restored";
     const std::string whenTheyEnded = lives();
     driver.run(2);
-    EXPECT_NE(lives(), whenTheyEnded) << "the time counts on";
+    EXPECT_NE(lives(), whenTheyEnded) << "the countdown continues";
 }
 
-TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale) {
+TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
     openMapAt(5);
     EXPECT_FALSE(shows("coins_saleBadge"));
     const double resting = driver.find("coins_saleBadge")->y();
@@ -140,8 +141,8 @@ TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale
     EXPECT_EQ(textOf("tfSaleTime"), "01:02:05");
     visitLevel(100);
     EXPECT_EQ(textOf("tfSaleTime"), "01:00:25");
-    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "it has come out before";
-    rt::setWallClock(rt::wallClock() + 3000); // the device has slept
+    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "the badge does not slide in again";
+    rt::setWallClock(rt::wallClock() + 3000); // the device was asleep
     Timestamp::setTime(Timestamp::time() - 9000);
     visitLevel(10);
     EXPECT_EQ(textOf("tfSaleTime"), "00:10:15");
@@ -152,12 +153,12 @@ TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale
     BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}}), {});
     rt::setWallClock(rt::wallClock() + 86400);
     driver.run(1.5);
-    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time has no end";
+    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time limit does not end";
     EXPECT_EQ(textOf("tfSaleTime"), "");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
 }
 
-TEST_F(MapPanelTest, TheShopsLabelComesAndGoesWithItsSale) {
+TEST_F(MapPanelTest, ShopLabelIsVisibleOnlyDuringASale) {
     openMapAt(5);
     for (const char* const stock : {R"([{"booster_id": 2, "new_price": 10}])", "[]"}) {
         ShopDialogMobile::setStock(*rt::json::parse(stock));
@@ -166,13 +167,13 @@ TEST_F(MapPanelTest, TheShopsLabelComesAndGoesWithItsSale) {
     }
 }
 
-TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {
+TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
     openMapAt(5);
     Map::IS_LEVEL_INFO_SHOWN = true;
     press("btnShop", 0.1);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     press("btnGPlay");
-    EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "but for this one";
+    EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "this button stays enabled";
     press("btn_awards");
     EXPECT_FALSE(Main::gpgPanelInstance->visible());
     Map::IS_LEVEL_INFO_SHOWN = false;
@@ -182,7 +183,7 @@ TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {
     EXPECT_FALSE(MainPanelMobile::isShowingPopup);
 }
 
-TEST_F(MapPanelTest, TheSlideOutLeadsIntoTheGameServices) {
+TEST_F(MapPanelTest, GameServicesPanelOpensTheChosenScreen) {
     openMapAt(5);
     for (const auto& [button, screen] :
          {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {
@@ -195,7 +196,7 @@ TEST_F(MapPanelTest, TheSlideOutLeadsIntoTheGameServices) {
     }
 }
 
-TEST_F(MapPanelTest, ALevelStartedBeforeTheQuestsHaveComeCountsForThem) {
+TEST_F(MapPanelTest, StartingALevelEarlyStillLoadsTheQuests) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
     QuestManager::destructor();
@@ -210,7 +211,7 @@ TEST_F(MapPanelTest, ALevelStartedBeforeTheQuestsHaveComeCountsForThem) {
     EXPECT_EQ(driver.find("quests")->x(), 1080);
 }
 
-TEST_F(MapPanelTest, TheOffersAreFetchedOnceWhenTheNetworkIsBack) {
+TEST_F(MapPanelTest, OffersAreRequestedOnceAfterReconnecting) {
     startAsGuest(5);
     driver.setNetwork(rt::Network::Off);
     driver.run(20);
@@ -224,7 +225,7 @@ TEST_F(MapPanelTest, TheOffersAreFetchedOnceWhenTheNetworkIsBack) {
     EXPECT_EQ(std::ranges::count(world.requests(), "get_stock", &world::Request::name), 1);
 }
 
-TEST_F(GameTest, AGuestWithoutModulesAndServersMeetsNoDeadButtonOnTheMap) {
+TEST_F(GameTest, OfflineGuestSeesNoOnlineButtonsOnTheMap) {
     driver.preparations.push_back([] { storeGuestProgress(5, 0); });
     start();
     EXPECT_THROW(driver.at("main_button"), drive::Refusal);
@@ -236,7 +237,7 @@ TEST_F(GameTest, AGuestWithoutModulesAndServersMeetsNoDeadButtonOnTheMap) {
     EXPECT_NO_THROW(driver.at("btnMusic"));
 }
 
-TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
+TEST_F(MapPanelTest, LeavingTheMapCancelsPendingWindows) {
     openMapAt(5);
     const std::pair<const char*, std::function<void()>> requests[] = {
         {"level", [this] { driver.press("5"); }},
@@ -263,10 +264,10 @@ TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
     driver.run(4);
     std::string told;
     for (const auto& window : Dialog::queue()) told += drive::className(*window) + " ";
-    EXPECT_EQ(told, "GiftContentDialog EpisodeCompletedDialog ") << "what he has received and reached is still told";
+    EXPECT_EQ(told, "GiftContentDialog EpisodeCompletedDialog ") << "gifts and completed locations are still announced";
 }
 
-TEST_F(MapPanelTest, AMapThatWasLeftFrozenAnswersAfterAQuickReturn) {
+TEST_F(MapPanelTest, MapRespondsAfterLeavingAndReturningQuickly) {
     openMapAt(5);
     press("5", 0.2);
     driver.key("back");

@@ -24,7 +24,7 @@ namespace {
 constexpr double frame = 1.0 / 60;
 constexpr rt::Point middle{540, 960};
 
-int askedLevel() { return Connection::levelData["id"].integer(); } // whose window the last answer has opened
+int askedLevel() { return Connection::levelData["id"].integer(); } // the level that the last response has opened; 0: none
 int starsAt(drive::Driver& driver, int level) {
     const auto* const row = dynamic_cast<rt::Sprite*>(driver.find("stars_" + std::to_string(level)));
     return row ? row->childCount() : 0;
@@ -40,9 +40,9 @@ std::string builtLocations(drive::Driver& driver) {
 
 } // namespace
 
-// -- the buttons
+// -- level buttons
 
-TEST_F(MapTest, AButtonShowsProgressAndTheStarsThatTheResultsHaveShown) {
+TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     startAsGuest(6);
     const int scores[] = {1, Game::getLevelById(2)["scoreTargets"].items()[1].integer() - 1,
                           Game::getLevelById(3)["scoreTargets"].items()[1].integer(),
@@ -68,26 +68,26 @@ TEST_F(MapTest, AButtonShowsProgressAndTheStarsThatTheResultsHaveShown) {
     map().updateLevel(2);
     const auto& row = dynamic_cast<rt::Sprite&>(*driver.find("stars_2"));
     driver.run(1.9);
-    EXPECT_EQ(row.childAt(0)->alpha(), 1) << "it was there before";
+    EXPECT_EQ(row.childAt(0)->alpha(), 1) << "this star was visible before";
     EXPECT_GT(row.childAt(1)->alpha(), 0);
     EXPECT_EQ(row.childAt(2)->alpha(), 0);
     map().setNewStatusLevels();
-    EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not cut it short";
+    EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not end the animation early";
     press("3", 3);
-    EXPECT_TRUE(shows("star2") && !shows("star3")) << "its window tells the same";
+    EXPECT_TRUE(shows("star2") && !shows("star3")) << "the level's window shows the same stars";
 }
 
-TEST_F(MapTest, TheLastLevelShowsItsStarsOnceItIsWon) {
+TEST_F(MapTest, LastLevelShowsItsStarsAfterAWin) {
     openMapAt(120);
     EXPECT_TRUE(driver.find("boss_unlock_120"));
     Userlevels::saveLevelRecord(120, 5000);
     map().updateLevel(120);
     EXPECT_TRUE(driver.find("boss_select_120"));
     EXPECT_EQ(starsAt(driver, 120), 3);
-    EXPECT_LT(driver.find("marker")->y(), anchorAt(120).y) << "it would hide them";
+    EXPECT_LT(driver.find("marker")->y(), anchorAt(120).y) << "the marker must not hide the stars";
 }
 
-TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
+TEST_F(MapTest, ShortTapOpensAnUnlockedLevel) {
     openMapAt(18);
     Connection::levelData = {};
     press("19");
@@ -106,7 +106,7 @@ TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
 }
 
-TEST_F(MapTest, TheFingerThatIsLeftOfAPinchOpensNothingAndDragsOn) {
+TEST_F(MapTest, FingerLeftAfterPinchOnlyDragsTheMap) {
     openMapAt(50);
     Connection::levelData = {};
     const auto touch = [](int finger, rt::TouchPhase phase, rt::Point at) {
@@ -129,7 +129,7 @@ TEST_F(MapTest, TheFingerThatIsLeftOfAPinchOpensNothingAndDragsOn) {
     }
 }
 
-TEST_F(MapTest, TheMarkerAsksForThePlayersLevelButNotWithoutALife) {
+TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
     openMapAt(5);
     Main::player.life = 0;
     press("marker", 2);
@@ -141,14 +141,14 @@ TEST_F(MapTest, TheMarkerAsksForThePlayersLevelButNotWithoutALife) {
     EXPECT_EQ(askedLevel(), 5);
 }
 
-TEST_F(MapTest, TheMarkerIsThereBeforeItsPhoto) {
+TEST_F(MapTest, PlayerMarkerWorksBeforePhotoLoads) {
     world.set({world::Condition::Silent}, "pictures");
     openMapAs({.level = 5, .friends = 6});
     press("marker", 1.2);
     EXPECT_EQ(askedLevel(), 5);
 }
 
-TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
+TEST_F(MapTest, MapStaysUsableAfterRejectedLevelRequest) {
     openMapAs({.level = 5});
     world.answer("level_top", R"({"new_game": "no_life"})");
     press("4", 2);
@@ -158,7 +158,7 @@ TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
     EXPECT_EQ(askedLevel(), 3);
 }
 
-TEST_F(MapTest, ALevelThatIsReachedBehindTheBankIsOpenWhenThatHasGone) {
+TEST_F(MapTest, ClosingTheGoldShopEnablesNewLevelButton) {
     openMapAs({.level = 5});
     BuySeedsPopup::instance().show();
     driver.run(2);
@@ -171,10 +171,10 @@ TEST_F(MapTest, ALevelThatIsReachedBehindTheBankIsOpenWhenThatHasGone) {
     EXPECT_TRUE(map().getMapLevelByID(6)->enabled);
 }
 
-// The spinner has gone with the end of an earlier request, and he has left the map for a moment.
-TEST_F(MapTest, OnlyTheLevelThatWasTappedLastOpensItsWindow) {
+// The end of an earlier request hides the spinner, so the player can leave the map and tap another level.
+TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
     openMapAs({.level = 5});
-    for (const double late : {7, 9}) { // answered, and then by the game itself
+    for (const double late : {7, 9}) { // 7 s: the server responds; 9 s: the request times out
         world.set({world::Condition::Late, 2}, "save");
         world.set({world::Condition::Late, late}, "game");
         Connection::sendSaveToMobServer();
@@ -193,7 +193,7 @@ TEST_F(MapTest, OnlyTheLevelThatWasTappedLastOpensItsWindow) {
 
 // -- scrolling
 
-TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
+TEST_F(MapTest, ScrollingStopsExactlyAtItsTarget) {
     openMapAt(50);
     const double start = 2000;
     map().mapGo(start, map().x(), true);
@@ -205,12 +205,12 @@ TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
     driver.run(1);
     EXPECT_EQ(map().y() - start, 100);
 
-    driver.swipe({40, 1000}, {40, 1000 - 100 * Root3d::instance->scaleX()}, 3); // less than a unit in each frame
+    driver.swipe({40, 1000}, {40, 1000 - 100 * Root3d::instance->scaleX()}, 3); // moves less than one unit per frame
     driver.run(1);
     EXPECT_NEAR(map().y(), start, 0.01);
 }
 
-TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
+TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
     openMapAt(120);
     map().mapGo(1e6, 0, true);
     EXPECT_NEAR(map().y(), 8 * 760 + 168.9, 0.1);
@@ -219,7 +219,7 @@ TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
     EXPECT_FALSE(map().getMapLevelByID(60)->updated());
     map().updateMapBounds();
     map().mapGo(1e6, 0, true);
-    EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a change of size, until the next location comes";
+    EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a resize, the map scrolls further up";
 
     map().mapGo(0, 0);
     driver.run(2);
@@ -230,13 +230,13 @@ TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
     EXPECT_EQ(map().lvlShines->childCount(), map().lvlBacks->childCount());
 
     map().mapGoToCurrentLevel(true);
-    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1) << "its light is back";
+    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1) << "the level's shine is restored";
 }
 
-TEST_F(MapTest, WhatLiesBetweenTheFingersStaysThere) {
+TEST_F(MapTest, PinchZoomKeepsThePointBetweenTheFingers) {
     openMapAt(50);
     map().mapGo(map().y() - 500, map().x(), true);
-    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1}; // in small steps, beyond the largest zoom and back
+    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1}; // small steps, beyond the maximum zoom and back
     rt::Point finger = middle + rt::Point{0, 100};
     rt::stage().touch(1, rt::TouchPhase::Began, thumb);
     rt::stage().touch(2, rt::TouchPhase::Began, finger);
@@ -244,11 +244,11 @@ TEST_F(MapTest, WhatLiesBetweenTheFingersStaysThere) {
     for (int step = 0; step < 600; ++step) {
         finger = finger + way * (step < 300 ? 1 : -1);
         rt::stage().touch(2, rt::TouchPhase::Moved, finger);
-        ASSERT_LT((map().toGlobal(held) - (thumb + finger) * 0.5).length(), 1) << "pixels, at a zoom of " << Dim::mapScale;
+        ASSERT_LT((map().toGlobal(held) - (thumb + finger) * 0.5).length(), 1) << "pixels away at a zoom of " << Dim::mapScale;
     }
 }
 
-TEST_F(MapTest, NoZoomAndNoScreenShowsAnEdgeOfThePictures) {
+TEST_F(MapTest, MapFillsTheScreenAtEveryZoom) {
     openMapAt(2);
     for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}, {1080, 2520}}) {
         driver.resize(width, height);
@@ -267,14 +267,14 @@ TEST_F(MapTest, NoZoomAndNoScreenShowsAnEdgeOfThePictures) {
                 EXPECT_LE(driver.find("clouds")->boundsIn(rt::stage()).top(), 0);
             }
             EXPECT_EQ(Dim::mapScale, factor > 1 ? Dim::maxMapScale : Dim::minMapScale);
-            EXPECT_TRUE(map().lvlNums->visible()) << "they can still be read";
+            EXPECT_TRUE(map().lvlNums->visible()) << "level numbers stay readable";
         }
     }
 }
 
-// -- the walk
+// -- the marker's walk
 
-TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
+TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     openMapAt(20);
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20), .amulets = rt::Value::record()});
     driver.run(5);
@@ -282,7 +282,7 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     for (int second = 0; second < 30 && !LevelCompletedResultsDialog::isOnScreen(); ++second) driver.run(1);
     driver.run(4);
-    EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "all is still behind a window";
+    EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "map animations stop behind a window";
     driver.press("close_button");
     for (int frames = 0; frames < 300 && map().curLevel->numberLevel() == 20; ++frames) driver.run(frame);
     const rt::DisplayObject& marker = *driver.find("marker");
@@ -302,10 +302,10 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     driver.run(2.5);
     EXPECT_EQ(askedLevel(), 21);
     EXPECT_TRUE(LevelInfoDialog::isOnScreen());
-    EXPECT_EQ(map().position(), view) << "the level that was won stays in the middle";
+    EXPECT_EQ(map().position(), view) << "the view stays centred on the level that was won";
 }
 
-TEST_F(MapTest, TheNextLevelWaitsForTheLastWindowUnlessHeHasChosenAnother) {
+TEST_F(MapTest, NextLevelOpensAfterTheLastWindowCloses) {
     openMapAt(20);
     for (const bool chooses : {false, true}) {
         Main::player.setLevel(Main::player.level() + 1);
@@ -322,7 +322,7 @@ TEST_F(MapTest, TheNextLevelWaitsForTheLastWindowUnlessHeHasChosenAnother) {
     }
 }
 
-TEST_F(MapTest, ANewLocationIsDressedAtOnce) {
+TEST_F(MapTest, NewLocationGetsItsDecorationsImmediately) {
     openMapAt(15);
     Main::player.setLevel(16);
     map().updateMap();
@@ -331,7 +331,7 @@ TEST_F(MapTest, ANewLocationIsDressedAtOnce) {
     EXPECT_TRUE(driver.find("map_loc1/waypoint"));
 }
 
-TEST_F(MapTest, LeavingCancelsTheWalk) {
+TEST_F(MapTest, LeavingTheMapStopsMovingPlayerMarker) {
     openMapAt(3);
     for (const double seconds : {0.2, 1.0}) {
         const int level = Main::player.level() + 1;
@@ -353,8 +353,8 @@ TEST_F(MapTest, LeavingCancelsTheWalk) {
     }
 }
 
-// MAP_VISITS sets their number.
-TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
+// The environment variable MAP_VISITS sets the number of visits.
+TEST_F(MapTest, MapStaysUsableWithASlowServer) {
     const char* const wanted = std::getenv("MAP_VISITS");
     std::mt19937 chance(7);
     const auto aWhile = [&] { driver.run(double(chance() % 25) * frame); };
@@ -392,15 +392,15 @@ TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
     EXPECT_EQ(askedLevel(), 20);
 }
 
-// -- the friends
+// -- friends
 
-TEST_F(MapTest, ThreeFriendsStandAtALevelAndOneWhoIsStuckCallsForHelp) {
+TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     startLoggedIn({.level = 20, .friends = 6});
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     const int levels[] = {19, 19, 19, 19, 0, 121};
     for (std::size_t i = 0; i < friends.size(); ++i) friends[i]->level = levels[i];
     friends[0]->jammed = friends[1]->jammed = true;
-    Main::isNeedLoadFriendsOnMap = false; // the save knows their true levels
+    Main::isNeedLoadFriendsOnMap = false; // loading the friends would replace these levels
     enterMap();
     const auto avatar = [&friends](std::size_t i) { return "friend_" + friends[i]->network_id; };
     EXPECT_EQ(dynamic_cast<rt::Sprite&>(*driver.find("mapChips")).childCount(), 2);
@@ -424,7 +424,7 @@ TEST_F(MapTest, ThreeFriendsStandAtALevelAndOneWhoIsStuckCallsForHelp) {
     EXPECT_FALSE(reads("Help me!"));
 }
 
-TEST_F(MapTest, ACallForHelpIsNotCutByTheEdgeOfTheScreen) {
+TEST_F(MapTest, HelpBubbleStaysInsideTheScreen) {
     driver.resize(1080, 1920);
     startLoggedIn({.level = 11, .friends = 1});
     SocApiUser& stuck = *FriendsManager::instance().appFriends()[0];
@@ -435,12 +435,12 @@ TEST_F(MapTest, ACallForHelpIsNotCutByTheEdgeOfTheScreen) {
     const rt::DisplayObject &bubble = *driver.find("bubble"), &web = *driver.find("web");
     EXPECT_LT(bubble.x(), web.x());
 
-    map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // he stands at the left edge
+    map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // moves the friend to the left edge
     driver.run(frame);
     EXPECT_GE(bubble.boundsIn(rt::stage()).left(), 0);
 }
 
-TEST_F(MapTest, AStuckFriendIsHelpedFromTheMapAlsoWhenItIsLeftMeanwhile) {
+TEST_F(MapTest, HelpReachesFriendAfterPlayerLeavesMap) {
     const world::Player who{.level = 20, .friends = 3};
     world::join(world, who);
     for (const char* const id : {"100002", "100003"}) world::account(world, who.network, id).set("jammed", true);
@@ -451,7 +451,7 @@ TEST_F(MapTest, AStuckFriendIsHelpedFromTheMapAlsoWhenItIsLeftMeanwhile) {
 
     press("friend_100003", 1.5);
     Display::getInstance().initSplash();
-    Display::switchScreen(Display::MAP_SCREEN); // the chip is freed while its web fades
+    Display::switchScreen(Display::MAP_SCREEN); // destroys the friend's avatar while its web fades out
     driver.run(6);
     EXPECT_EQ(accountOf("100003")["helped_by"].text(), who.id);
     EXPECT_FALSE(shows("friend_100003/web"));

@@ -29,7 +29,7 @@ struct MenuTest : GameTest {
         if (LevelInfoDialog::isOpen()) press("btnPlay", 0);
         driver.run(7);
     }
-    // A finger draws one piece over the other.
+    // Swaps two pieces with a swipe.
     void swipe(const LevelPlayer& hand, const LevelPlayer::Move& move) {
         const auto middle = [&hand](int column, int row) {
             const BaseBall& piece = *hand.field().getBallByPosition(column, row);
@@ -41,7 +41,7 @@ struct MenuTest : GameTest {
 
 } // namespace
 
-TEST_F(MenuTest, SettingsWorkAtOnceAndSurviveARestart) {
+TEST_F(MenuTest, SettingsApplyImmediatelyAndSurviveARestart) {
     start();
     press("btnSettings");
     for (const char* const button : {"btnMusic", "btnSound", "btnLang"}) press(button);
@@ -59,19 +59,19 @@ TEST_F(MenuTest, SettingsWorkAtOnceAndSurviveARestart) {
     EXPECT_TRUE(reads("SPIELEN"));
 }
 
-TEST_F(MenuTest, TheSettingsCloseWhereverATouchEndsOutside) {
+TEST_F(MenuTest, TouchOutsideClosesTheSettings) {
     start();
     press("btnSettings");
     EXPECT_TRUE(isOpen());
     press("btnSettings");
-    EXPECT_FALSE(isOpen()) << "the touch closes them, and the button must not open them again";
+    EXPECT_FALSE(isOpen()) << "the touch closes the settings; the button must not reopen them";
     press("btnSettings");
     driver.tap({100, 300});
     driver.run(1);
     EXPECT_FALSE(isOpen());
 }
 
-TEST_F(MenuTest, AWindowThatHasNotComeYetStaysBehindInTheMenu) {
+TEST_F(MenuTest, LeavingTheMenuCancelsPendingWindows) {
     driver.preparations.push_back([] { storeGuestProgress(5, 0); });
     start();
     press("btnSettings");
@@ -81,7 +81,7 @@ TEST_F(MenuTest, AWindowThatHasNotComeYetStaysBehindInTheMenu) {
     EXPECT_FALSE(Dialog::hasAnyDialog());
 }
 
-TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
+TEST_F(MenuTest, BackKeyAsksBeforeQuitting) {
     start();
     driver.key("back");
     driver.run(2);
@@ -93,7 +93,7 @@ TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
     EXPECT_FALSE(driver.started());
 }
 
-TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
+TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     start();
     press("btnPlay", 7);
     const LevelPlayer hand;
@@ -111,7 +111,7 @@ TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
         return LevelCompletedResultsDialog::hasInstance() &&
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
-    EXPECT_TRUE(reads("5/5")) << "the map behind it shows the life that he has back";
+    EXPECT_TRUE(reads("5/5")) << "the map behind the results shows the refunded life";
     driver.run(2);
     press("btnContinue", 1.5);
     ASSERT_TRUE(Display::isMap());
@@ -123,7 +123,7 @@ TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
     EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
 }
 
-TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
+TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     start();
     press("btnPlay", 7);
     ASSERT_TRUE(Display::isGame());
@@ -141,7 +141,7 @@ TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
+TEST_F(MenuTest, BuyingLivesStartsTheChosenLevel) {
     start();
     const rt::Value save = Connection::load();
     save["user"].set("level", 2);
@@ -152,7 +152,7 @@ TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
     Main::player.life = 0;
     press("btnPlay", 3);
     press("2", 2);
-    driver.resize(1920, 1080); // the window is built anew
+    driver.resize(1920, 1080); // the rotation rebuilds the window
     driver.run(1);
     press("buy_button", 4);
     passLevelInfo();
@@ -161,7 +161,7 @@ TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
     EXPECT_EQ(Main::player.life, 4);
 }
 
-TEST_F(MenuTest, APlayerWithoutGoldIsSoldNoLives) {
+TEST_F(MenuTest, LivesCannotBeBoughtWithoutGold) {
     start();
     Main::player.life = 0;
     Main::player.setCoins(0);

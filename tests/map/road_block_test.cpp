@@ -10,14 +10,14 @@ using namespace hollyfen;
 
 namespace {
 
-struct RoadBlockTest : MapTest {
+struct LockedLocationTest : MapTest {
     const rt::Value unlocks = *rt::json::parse(R"([{"level_id": 3, "who_unlock_user_id": "100001"},
                                                    {"level_id": 15, "who_unlock_user_id": "100002"}])");
 };
 
 } // namespace
 
-TEST_F(RoadBlockTest, ItCountsTheHelpsAndTheTimeAlsoAfterATurn) {
+TEST_F(LockedLocationTest, HelperCountAndCountdownSurviveScreenRotation) {
     openMapAs({.level = 15});
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setUnLocksConfig(rt::Value::record({{"0", 3}}));
@@ -40,11 +40,11 @@ TEST_F(RoadBlockTest, ItCountsTheHelpsAndTheTimeAlsoAfterATurn) {
     EXPECT_NE(world.heard("game").find("open_location"), std::string::npos);
 }
 
-TEST_F(RoadBlockTest, AGuestConnectsInPlaceOfAsking) {
+TEST_F(LockedLocationTest, GuestSeesLoginInsteadOfAskButton) {
     openMapAt(15);
     RoadBlockDialog::getInstance().initAndShow({});
     driver.run(2);
-    EXPECT_EQ(textOf("time_text"), "") << "no server has locked anything";
+    EXPECT_EQ(textOf("time_text"), "") << "without a server, no countdown runs";
     EXPECT_FALSE(shows("ask_button"));
     EXPECT_FALSE(shows("plus_btn"));
     EXPECT_EQ(driver.find("btnFbConnect")->bounds().centre(), driver.find("ask_button")->bounds().centre());
@@ -52,7 +52,7 @@ TEST_F(RoadBlockTest, AGuestConnectsInPlaceOfAsking) {
     EXPECT_FALSE(RoadBlockDialog::existing());
 }
 
-TEST_F(RoadBlockTest, TheFriendWhoOpenedTheWayGetsASlot) {
+TEST_F(LockedLocationTest, FriendWhoUnlockedTheLocationIsShown) {
     openMapAs({.level = 16});
     for (const bool helped : {false, true}) {
         LocationList::getInstance().initFriendsUnlock(helped ? unlocks : rt::Value::list());

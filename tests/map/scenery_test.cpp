@@ -17,7 +17,7 @@ namespace {
 
 double distance(rt::Point a, rt::Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-struct SceneryTest : GameTest {
+struct MapSceneryTest : GameTest {
     void openMapAt(int level) {
         driver.preparations.push_back([level] { storeGuestProgress(level, 0); });
         start();
@@ -45,7 +45,7 @@ struct SceneryTest : GameTest {
 
 } // namespace
 
-TEST_F(SceneryTest, DotsLeadFromTheFirstLevelToThePlayerAndTheBossWaitsInHisLocation) {
+TEST_F(MapSceneryTest, DottedRoadEndsAtThePlayersLevel) {
     openMapAt(16);
     const rt::SpritePtr first = layer(1), second = layer(2);
     const std::vector<rt::Point> dots = dotsOf(*first);
@@ -66,7 +66,7 @@ TEST_F(SceneryTest, DotsLeadFromTheFirstLevelToThePlayerAndTheBossWaitsInHisLoca
     EXPECT_FALSE(first->disposed());
 }
 
-TEST_F(SceneryTest, TheDotsEndAtTheLastLevel) {
+TEST_F(MapSceneryTest, DottedRoadEndsAtTheLastLevel) {
     openMapAt(120);
     const double gap = distance(dotsOf(*layer(8)).back(), middleOf(120, 8));
     EXPECT_GT(gap, 20);
@@ -75,10 +75,10 @@ TEST_F(SceneryTest, TheDotsEndAtTheLastLevel) {
     EXPECT_FALSE(beyond->childNamed("road"));
     EXPECT_FALSE(beyond->childNamed("boss"));
     MapAnimatorHF::deleteAllAnimation();
-    EXPECT_GT(beyond->childCount(), 0) << "it has no levels, so no progress changes it";
+    EXPECT_GT(beyond->childCount(), 0) << "a location without levels is kept: progress does not change it";
 }
 
-TEST_F(SceneryTest, DecorationsStandStillOnAFrozenMapAndEndWithTheirLayer) {
+TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsFrozen) {
     openMapAt(16);
     const auto& shown = dynamic_cast<const rt::Sprite&>(*driver.find("map_loc2/decorations"));
     Map::freezeMap();
@@ -93,8 +93,8 @@ TEST_F(SceneryTest, DecorationsStandStillOnAFrozenMapAndEndWithTheirLayer) {
     Main::player.setLevel(18);
     Map::getInstance().mapGo(0, 0, true);
     EXPECT_EQ(driver.find("map_loc2/decorations"), &shown);
-    EXPECT_EQ(poseOf(shown), flown) << "nothing jumps back when the player scrolls";
-    EXPECT_GT(dotsOf(shown).size(), dots) << "but the dots follow him";
+    EXPECT_EQ(poseOf(shown), flown) << "scrolling does not restart the animations";
+    EXPECT_GT(dotsOf(shown).size(), dots) << "the road grows with the player's level";
 
     const rt::DisplayPtr old = shown.childList().back();
     ASSERT_TRUE(Map::animationClock().hasTweens(old.get()));
@@ -102,7 +102,7 @@ TEST_F(SceneryTest, DecorationsStandStillOnAFrozenMapAndEndWithTheirLayer) {
     EXPECT_FALSE(Map::animationClock().hasTweens(old.get()));
 }
 
-TEST_F(SceneryTest, ALayoutSaysHowEachDecorationLooksAndMoves) {
+TEST_F(MapSceneryTest, LayoutDefinesHowDecorationsLookAndMove) {
     openMapAt(16);
     for (const char* const seasonal : {"pupkin_1", "snowman_2"})
         Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP)->add(seasonal, {0, 0, 8, 8});
@@ -115,20 +115,20 @@ TEST_F(SceneryTest, ALayoutSaysHowEachDecorationLooksAndMoves) {
     EXPECT_EQ(star.scaleX(), 2);
     EXPECT_EQ(light.blend(), rt::Blend::Add);
 
-    // After each further second: x, y, scale y, which ends at nothing, and alpha.
+    // The expected x, y, scaleY and alpha after each second. scaleY ends at 0.
     const std::vector<double> poses[] = {{120, 40, 0.25, 0.2}, {140, 60, 0, 1}, {120, 40, 0, 0.2}, {100, 60, 0, 1}};
     for (const std::vector<double>& expected : poses) {
         driver.run(1);
         for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(poseOf(*tenth)[i], expected[i], 0.02 * expected[i] + 0.02);
-        EXPECT_EQ(light.x(), 50) << "its tween is not switched on";
+        EXPECT_EQ(light.x(), 50) << "the tween of the light is disabled";
     }
 
-    EXPECT_EQ(layer(11)->childCount(), 0) << "it has no layout";
+    EXPECT_EQ(layer(11)->childCount(), 0) << "location 11 has no layout";
     EXPECT_FALSE(layer(0));
     EXPECT_FALSE(layer(27));
 }
 
-TEST_F(SceneryTest, EveryDecorationIsDrawnAndEveryButtonStandsClearWithinThePortraitWidth) {
+TEST_F(MapSceneryTest, DecorationsHaveTexturesAndLevelButtonsDoNotOverlap) {
     openMapAt(16);
     for (int location = 1; location <= Map::LOCNUM() + 1; ++location)
         for (const rt::LayoutChild& child : rt::loadLayout("animation_in_location_" + std::to_string(location))->children(0)) {

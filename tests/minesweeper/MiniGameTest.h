@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// A player in the world's tournament.
+// The game during a tournament of the mini-game.
 struct MiniGameTest : ShopTest {
     // A tap on the upper left corner opens three columns of five cells.
     const std::vector<int> knownMines{11, 35, 41, 5, 23, 53, 63, 38};
@@ -19,7 +19,7 @@ struct MiniGameTest : ShopTest {
         startLoggedIn(who);
         toMap();
     }
-    void toLobby() { // for the first time, so by way of the rules
+    void toLobby() { // for the first visit, which opens the rules first
         press("mines_btn");
         press("close_button", 3);
     }

@@ -14,11 +14,11 @@ using namespace hollyfen;
 
 namespace {
 
-using Places = std::set<int>; // counted row by row
+using Places = std::set<int>; // cell numbers, counted row by row
 
 rt::Point pointOf(int place) { return {double(place % 8), double(place / 8)}; }
 
-// The rules once more, without time, order or memory: it applies them until nothing changes.
+// A simple reference model without animations: applies the rules repeatedly until nothing changes.
 struct SlowField {
     Places mines, open;
 
@@ -67,7 +67,7 @@ struct SlowField {
     }
 };
 
-struct MineField : SteppedApp {
+struct MinesweeperField : SteppedApp {
     rt::SpritePtr views = rt::stage().content().add(rt::make<rt::Sprite>());
     std::unique_ptr<MinerField> field;
     std::string events;
@@ -101,8 +101,8 @@ const std::vector<int> lastRow{56, 57, 58, 59, 60, 61, 62, 63};
 
 } // namespace
 
-// MINE_FIELDS sets their number.
-TEST_F(MineField, DrawnFieldsOpenAndScoreAsASlowModelSays) {
+// The environment variable MINE_FIELDS sets the number of games.
+TEST_F(MinesweeperField, RandomFieldsMatchTheReferenceModel) {
     const char* const wanted = std::getenv("MINE_FIELDS");
     rt::Random chance(5);
     for (int game = 0; game < (wanted ? std::atoi(wanted) : 90); ++game) {
@@ -122,10 +122,10 @@ TEST_F(MineField, DrawnFieldsOpenAndScoreAsASlowModelSays) {
                 field->touch(pointOf(place));
             model.open.insert(place);
             model.settle(false);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "at once, after " << place;
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "immediately after opening cell " << place;
             settle();
             model.settle(true);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "in the end, after " << place;
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "after the cascade from cell " << place;
             ASSERT_EQ(field->countToOpenBomb(), model.minesLeft());
             ASSERT_EQ(field->isWin(), model.open.size() == 64);
             ASSERT_TRUE(field->isWin() || field->score() == model.score());
@@ -134,13 +134,13 @@ TEST_F(MineField, DrawnFieldsOpenAndScoreAsASlowModelSays) {
     }
 }
 
-TEST_F(MineField, TheMinesOfALostGameGoOffInTurnAndNothingWinsItAfterwards) {
+TEST_F(MinesweeperField, MinesExplodeInSequenceAfterALoss) {
     lay(8, lastRow);
     field->touch(pointOf(0));
     field->touch(pointOf(63));
     const auto exploded = [this] { return std::ranges::count_if(uncoveredViews(), [](int place) { return place >= 56; }); };
     steps(40);
-    EXPECT_EQ(exploded(), 3) << "the one touched, and those of 250 and 500 ms";
+    EXPECT_EQ(exploded(), 3) << "the touched mine and the mines that explode after 250 and 500 ms";
     field->showHint();
     field->touch(pointOf(55));
     steps(150);
@@ -153,7 +153,7 @@ TEST_F(MineField, TheMinesOfALostGameGoOffInTurnAndNothingWinsItAfterwards) {
     EXPECT_FALSE(field->getResults().has("clicks"));
 }
 
-TEST_F(MineField, TimersEndWithTheirGame) {
+TEST_F(MinesweeperField, RestartingOrDeletingTheFieldStopsItsTimers) {
     lay(8, lastRow);
     field->touch(pointOf(63));
     field->restart(lastRow);
@@ -166,10 +166,10 @@ TEST_F(MineField, TimersEndWithTheirGame) {
     EXPECT_EQ(views->childCount(), 0);
 }
 
-TEST_F(MineField, EachBoosterOpensItsOwnCells) {
-    lay(8, lastRow); // the row above it holds all the numbers
+TEST_F(MinesweeperField, EachBoosterOpensTheCorrectCells) {
+    lay(8, lastRow); // all numbers are in the row above the mines
     use(ShopListItems::BOOST_CAT, &MinerField::applyBoosterCat);
-    EXPECT_TRUE(field->isWin()) << "eight numbers seal the mines";
+    EXPECT_TRUE(field->isWin()) << "the eight open numbers enclose all mines";
 
     lay(8, {0, 2, 4, 6, 57, 59, 61, 63});
     use(ShopListItems::BOOST_LOCUST, &MinerField::applyBoosterLocust, 3);

@@ -14,7 +14,7 @@ using namespace hollyfen;
 
 namespace {
 
-struct MiniGame : MiniGameTest {
+struct MinesweeperGame : MiniGameTest {
     std::string report() const {
         const rt::Value record = world.last("end_miner_game").record;
         std::string text;
@@ -26,7 +26,7 @@ struct MiniGame : MiniGameTest {
         for (int place = 0; place < 64 && !field().isWin(); ++place)
             if (place != except && std::ranges::count(mines, place) == 0) field().touch({double(place % 8), double(place / 8)});
     }
-    // Those that show lie on the screen, and none on another.
+    // Checks that all visible objects are inside the screen and do not overlap.
     void expectApart(std::initializer_list<const char*> names) const {
         const rt::Rect screen{0, 0, double(Dim::W), double(Dim::H)};
         std::vector<std::pair<const char*, rt::Rect>> places;
@@ -34,7 +34,8 @@ struct MiniGame : MiniGameTest {
             if (!driver.find(name)->visible()) continue;
             const rt::Rect place = driver.find(name)->boundsIn(rt::stage());
             EXPECT_EQ(screen.united(place), screen) << name;
-            for (const auto& [other, taken] : places) EXPECT_TRUE(place.intersected(taken).empty()) << name << " on " << other;
+            for (const auto& [other, taken] : places)
+                EXPECT_TRUE(place.intersected(taken).empty()) << name << " overlaps " << other;
             places.emplace_back(name, place);
         }
     }
@@ -43,7 +44,7 @@ struct MiniGame : MiniGameTest {
 
 } // namespace
 
-TEST_F(MiniGame, RingsOpenInTurnAndAWinIsReportedBeforeItsStarsHaveLanded) {
+TEST_F(MinesweeperGame, WinIsReportedBeforeTheStarAnimationEnds) {
     toGame();
     EXPECT_FALSE(MinesweeperManager::debug);
     tapCell(0);
@@ -78,12 +79,12 @@ TEST_F(MiniGame, RingsOpenInTurnAndAWinIsReportedBeforeItsStarsHaveLanded) {
     expectMapAnswers();
 }
 
-TEST_F(MiniGame, InAWindowOfAnyShapeNothingCoversAnything) {
+TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     const world::Player who{.level = 12};
     world::join(world, who);
     world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
     toGame(who);
-    driver.find("cherry_holder")->dispose(); // its fuse flickers, and counts for the size of the hint's panel
+    driver.find("cherry_holder")->dispose(); // its flickering fuse changes the size of the hint panel
     constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
                                                {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
                                                {1550, 1000}, {1920, 1080}, {2520, 1080}};
@@ -100,7 +101,7 @@ TEST_F(MiniGame, InAWindowOfAnyShapeNothingCoversAnything) {
         }
 }
 
-TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {
+TEST_F(MinesweeperGame, BoughtMagicWandDefusesAMine) {
     toGame();
     tapCell(2);
     press("pick");
@@ -112,7 +113,7 @@ TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {
     EXPECT_NE(driver.tree().find("BoosterCursorView"), std::string::npos);
     EXPECT_FALSE(answers("cat") || answers("btnSettings") || answers("btn_accept"));
 
-    tapCell(2); // open
+    tapCell(2); // already open
     press("boosterAcceptBtnPortr", 0.5);
     EXPECT_EQ(driver.find("boosterAcceptBtnPortr")->alpha(), 0.5);
     tapCell(11);
@@ -122,7 +123,7 @@ TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {
     press("boosterAcceptBtnLands", 0.2);
     driver.key("back");
     tapCell(0);
-    EXPECT_EQ(field().openedCell(), 1) << "locked while the wand swings";
+    EXPECT_EQ(field().openedCell(), 1) << "the field is locked during the booster's animation";
     driver.run(3);
 
     EXPECT_EQ(windows(), "");
@@ -138,7 +139,7 @@ TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {
     EXPECT_EQ(windows(), "MinerDialog");
 }
 
-TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
+TEST_F(MinesweeperGame, LockedOrUselessBoosterIsNotSpent) {
     const world::Player who{.level = 8};
     world::join(world, who);
     for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
@@ -147,7 +148,7 @@ TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
     EXPECT_FALSE(driver.find("cat/icon")->visible());
     tapCell(0);
     press("pick", 0.1);
-    tapCell(34); // the cascade is on its way there
+    tapCell(34); // the cascade is about to open this cell
     driver.run(1);
     EXPECT_FALSE(isActive("btn_accept"));
     press("boosterAcceptBtnPortr");
@@ -158,14 +159,14 @@ TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
     EXPECT_TRUE(isActive("rules_btn") && !field().isLockField());
 }
 
-TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
+TEST_F(MinesweeperGame, PaidHintFindsAMine) {
     world.state("tournament").set("cost_help", 15);
     toGame({.level = 12, .gold = 29});
-    world.set({world::Condition::Cut}, "game"); // it has taken the gold, and the next command brings that back
+    world.set({world::Condition::Cut}, "game"); // the server takes the gold but its response is lost; the next command refunds it
     press("btn_accept");
     world.set({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
-    Main::player.setCoins(3); // the save knows better
+    Main::player.setCoins(3); // the save still has the correct amount
     press("btn_accept");
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
@@ -173,12 +174,12 @@ TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
     EXPECT_EQ(windows(), "BuySeedsPopup");
 }
 
-TEST_F(MiniGame, WhatTheServerRefusesIsANoticeAndTheLobbyOrTheGameGoesOn) {
+TEST_F(MinesweeperGame, RefusedPaymentShowsANoticeAndAllowsRetry) {
     toMapAs();
     setFreeGames(0);
     toLobby();
     const auto pressWithGoldAtServer = [this](int gold, const char* button, double seconds) {
-        me()["user"].set("coins", gold); // he has paid on another device
+        me()["user"].set("coins", gold); // the player has spent gold on another device
         press(button, 0.5);
         EXPECT_TRUE(shows("Not enough gold."));
         EXPECT_EQ(Main::player.coins(), gold);
@@ -196,14 +197,14 @@ TEST_F(MiniGame, WhatTheServerRefusesIsANoticeAndTheLobbyOrTheGameGoesOn) {
     field().restart(knownMines);
     tapCell(11);
     driver.run(2);
-    back(); // without a friend's help
+    back(); // declines the friends' help
     driver.run(5);
     pressWithGoldAtServer(3, "buy_button", 7);
     ASSERT_EQ(windows(), "MinerDialog");
     play(knownMines, "play_btn_money");
 }
 
-TEST_F(MiniGame, APaidStartWhoseAnswerIsLostCostsNothing) {
+TEST_F(MinesweeperGame, PaidGameIsRefundedIfTheStartResponseIsLost) {
     toMapAs();
     setFreeGames(0);
     toLobby();
@@ -218,7 +219,7 @@ TEST_F(MiniGame, APaidStartWhoseAnswerIsLostCostsNothing) {
     EXPECT_EQ(Main::player.coins(), 200);
 }
 
-TEST_F(MiniGame, AGameThatEndsWithoutANetworkIsReportedOnceWhenThatIsBack) {
+TEST_F(MinesweeperGame, OfflineResultIsReportedOnceAfterReconnecting) {
     toGame();
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -239,7 +240,7 @@ TEST_F(MiniGame, AGameThatEndsWithoutANetworkIsReportedOnceWhenThatIsBack) {
     EXPECT_EQ(sent("end_miner_game"), 1);
 }
 
-TEST_F(MiniGame, AFriendHelpsWithTheFirstMineOnlyAndAnotherGameIsPaid) {
+TEST_F(MinesweeperGame, FriendsCanHelpOnlyWithTheFirstMine) {
     toMapAs();
     setFreeGames(1);
     toLobby();
@@ -275,7 +276,7 @@ TEST_F(MiniGame, AFriendHelpsWithTheFirstMineOnlyAndAnotherGameIsPaid) {
     expectMapAnswers();
 }
 
-TEST_F(MiniGame, AWinThatComesWhileTheQuestionToLeaveIsUpIsTheOnlyReport) {
+TEST_F(MinesweeperGame, WinDuringTheQuitDialogIsReportedOnce) {
     toGame();
     field().restart({56, 57, 58, 59, 60, 61, 62, 63});
     driver.key("back");
@@ -288,7 +289,7 @@ TEST_F(MiniGame, AWinThatComesWhileTheQuestionToLeaveIsUpIsTheOnlyReport) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MiniGame, AFirstMineThatMakesTheLastOneCertainWinsAndAsksNobody) {
+TEST_F(MinesweeperGame, HittingTheFirstMineCanStillWinTheGame) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();
@@ -304,11 +305,11 @@ TEST_F(MiniGame, AFirstMineThatMakesTheLastOneCertainWinsAndAsksNobody) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-// -- anything at any moment
+// -- random actions
 
 namespace {
 
-struct RandomMiniGames : MiniGame, testing::WithParamInterface<int> {
+struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int> {
     rt::Random chance{std::uint64_t(GetParam())};
 
     void tryToPress(const std::string& button) {
@@ -351,7 +352,7 @@ struct RandomMiniGames : MiniGame, testing::WithParamInterface<int> {
     void returnToMap() {
         world.set({}, "game");
         for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
-            if (Display::isMap() && windows().empty()) driver.run(4); // for what follows a game
+            if (Display::isMap() && windows().empty()) driver.run(4); // windows may open after a game
             if (MinerDialog::isShown() || (Display::isMap() && windows().empty())) break;
             answers("btnCancel") ? driver.press("btnCancel") : driver.key("back");
             driver.run(2);
@@ -363,8 +364,8 @@ struct RandomMiniGames : MiniGame, testing::WithParamInterface<int> {
 
 } // namespace
 
-// MINE_GAMES sets the visits of each run.
-TEST_P(RandomMiniGames, EachIsReportedOnceAtMostAndTheMapAnswersAfterwards) {
+// The environment variable MINE_GAMES sets the number of games for each seed.
+TEST_P(RandomMinesweeperGames, AreReportedAtMostOnce) {
     const char* const wanted = std::getenv("MINE_GAMES");
     driver.options.seed = std::uint64_t(GetParam());
     driver.options.width = 360, driver.options.height = 640;
@@ -392,4 +393,4 @@ TEST_P(RandomMiniGames, EachIsReportedOnceAtMostAndTheMapAnswersAfterwards) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomMiniGames, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomMinesweeperGames, testing::Range(1, 5));

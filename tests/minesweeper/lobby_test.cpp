@@ -18,8 +18,8 @@ using namespace hollyfen;
 
 namespace {
 
-struct Lobby : MiniGameTest {
-    std::string topList() const { // all rows, seen or not
+struct MinesweeperLobby : MiniGameTest {
+    std::string topList() const { // all rows, including those outside the visible part
         std::string rows;
         for (const auto& item : driver.find("top_name")->parent()->parent()->childList()) {
             const auto& row = dynamic_cast<const Container&>(*item);
@@ -33,7 +33,7 @@ struct Lobby : MiniGameTest {
 
 } // namespace
 
-TEST_F(Lobby, TheRulesComeFirstOnceAndCanStartTheChosenDifficulty) {
+TEST_F(MinesweeperLobby, RulesAppearOnlyAtTheFirstVisit) {
     toMapAs({.level = 12, .friends = 6});
     press("mines_btn");
     EXPECT_TRUE(world.last("top_miner_game").record["miner_type"].isNull());
@@ -56,7 +56,7 @@ TEST_F(Lobby, TheRulesComeFirstOnceAndCanStartTheChosenDifficulty) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
-TEST_F(Lobby, CountsHisStarsBeforeTheServerHasHeardOfThem) {
+TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
     toMapAs({.level = 12, .friends = 6});
     toLobby();
     back();
@@ -67,10 +67,10 @@ TEST_F(Lobby, CountsHisStarsBeforeTheServerHasHeardOfThem) {
     EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Robin x3 me|7. Ol`ga x3|");
     EXPECT_EQ(textOf("you_level") + " " + textOf("you_star_counter"), "6 2600");
     const std::string texts = driver.texts();
-    EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "also in his row";
+    EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "the player's row shows the stars too";
 }
 
-TEST_F(Lobby, IsOfferedToAPlayerWhoHasSpentHisLastLife) {
+TEST_F(MinesweeperLobby, OpensWhenThePlayerHasNoLivesLeft) {
     toMapAs();
     me()["user"].set("life", 1);
     press("11", 3);
@@ -94,7 +94,7 @@ TEST_F(Lobby, IsOfferedToAPlayerWhoHasSpentHisLastLife) {
     play(knownMines);
 }
 
-TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
+TEST_F(MinesweeperLobby, GuestLosesAtTheFirstMine) {
     startAsGuest(12, 18);
     toMap();
     toLobby();
@@ -107,7 +107,7 @@ TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
     world.set({world::Condition::Down}, "game");
     press("play_btn", 7);
     ASSERT_EQ(windows(), "MinerDialog");
-    EXPECT_TRUE(shows("Free games left: 4")) << "a start that fails costs none";
+    EXPECT_TRUE(shows("Free games left: 4")) << "a failed start does not cost a free game";
 
     MinerManager::freeGames = 0;
     driver.run(1);
@@ -120,11 +120,11 @@ TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
     EXPECT_TRUE(shows("No network connection"));
 }
 
-TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
+TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     toMapAs();
     toLobby();
     world.answer("start_miner_game", "{}");
-    world.set({world::Condition::Late, 7}, "game"); // the presses wait for no answer then
+    world.set({world::Condition::Late, 7}, "game"); // so the taps below do not wait for the response
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.at(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
@@ -138,7 +138,7 @@ TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
-TEST_F(Lobby, PlaySaysSoWhenTheServerGivesNoGameAndWorksTheNextTime) {
+TEST_F(MinesweeperLobby, FailedGameStartShowsAnErrorAndAllowsRetry) {
     toMapAs();
     toLobby();
     for (const char* const answer : {"error", R"({"error": "busy"})", "One moment", ""}) {
@@ -155,7 +155,7 @@ TEST_F(Lobby, PlaySaysSoWhenTheServerGivesNoGameAndWorksTheNextTime) {
     play(knownMines);
 }
 
-TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
+TEST_F(MinesweeperLobby, FreeGamesRefillUntilTheTournamentEnds) {
     toMapAs();
     setFreeGames(0);
     toLobby();
@@ -174,25 +174,25 @@ TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     const int before = sent("miner_up");
     for (int times = 0; times < 3; ++times) Connection::upMinerData();
     driver.run(0.1);
-    EXPECT_EQ(sent("miner_up"), before + 1) << "never two at a time";
+    EXPECT_EQ(sent("miner_up"), before + 1) << "only one request at a time";
     expectMapAnswers();
     comeBack();
     driver.run(2);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "the stock offers the next round";
+    EXPECT_EQ(windows(), "MinerDialog") << "the shop's stock data announces the next round";
     world.script("miner_up");
     MinerManager::timeLeft = 1;
     driver.run(4);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "so does the game server";
+    EXPECT_EQ(windows(), "MinerDialog") << "the game server announces the next round";
     back();
     world.answer("top_miner_game", R"({"miner_data": {"statistic": {"end_time": 0}}})");
     press("mines_btn", 1);
-    EXPECT_FALSE(answers("mines_btn")) << "there is none yet";
+    EXPECT_FALSE(answers("mines_btn")) << "no round is running yet";
     expectMapAnswers();
 }
 
-TEST_F(Lobby, AGameThatOutlastsItsRoundLeadsToThePrizeAndTheNextRound) {
+TEST_F(MinesweeperLobby, PrizeAppearsWhenGameEndsAfterTournament) {
     toGame();
     for (const bool serverAnswers : {true, false}) {
         me()["miner"].set("stars", 2600);
@@ -212,7 +212,7 @@ TEST_F(Lobby, AGameThatOutlastsItsRoundLeadsToThePrizeAndTheNextRound) {
     expectMapAnswers();
 }
 
-TEST_F(Lobby, APrizeThatComesBehindTheLobbyOrDuringAGameWaitsForTheMap) {
+TEST_F(MinesweeperLobby, PrizeIsShownOnlyOnTheMap) {
     const auto tell = [] {
         MinerManager::instance().setData(
             *rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
@@ -232,11 +232,11 @@ TEST_F(Lobby, APrizeThatComesBehindTheLobbyOrDuringAGameWaitsForTheMap) {
         ASSERT_EQ(windows(), "MinerTopListWinner");
         EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
         press("close_button", 4);
-        if (windows().empty()) press("mines_btn", 3); // else the lobby has come behind it
+        if (windows().empty()) press("mines_btn", 3); // otherwise the lobby is already open
     }
 }
 
-TEST_F(Lobby, NoLevelComesBetweenItAndItsGame) {
+TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
     toMapAs({.level = 16, .friends = 16});
     toLobby();
     press("close_button", 3);
@@ -247,14 +247,14 @@ TEST_F(Lobby, NoLevelComesBetweenItAndItsGame) {
     for (int second = 0; second < 30 && windows() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
     driver.run(4);
     press("close_button", 0.8);
-    press("mines_btn", 5); // the marker has walked on meanwhile
+    press("mines_btn", 5); // meanwhile the marker has walked to the next level
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     for (const char* const news : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
         ASSERT_EQ(windows(), news);
         press("close_button", 3);
     }
     ASSERT_EQ(windows(), "MinerDialog");
-    Map::showLevelInfo("17", true); // an answer that was still to come
+    Map::showLevelInfo("17", true); // simulates a late response
     driver.run(2);
     play(knownMines);
     driver.run(3);
@@ -262,9 +262,9 @@ TEST_F(Lobby, NoLevelComesBetweenItAndItsGame) {
     EXPECT_FALSE(LevelLoadingPanel::onScreen);
 }
 
-struct MiniGameLooks : MiniGameTest, testing::WithParamInterface<const char*> {};
+struct MinesweeperLayout : MiniGameTest, testing::WithParamInterface<const char*> {};
 
-TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
+TEST_P(MinesweeperLayout, WindowsAndPanelFitPortraitAndLandscape) {
     const auto look = [this](const rt::DisplayObject& object, int width, int height) {
         driver.resize(width, height);
         driver.run(0.3);
@@ -289,4 +289,4 @@ TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, MiniGameLooks, testing::ValuesIn(LangManager::ALL));
+INSTANTIATE_TEST_SUITE_P(Languages, MinesweeperLayout, testing::ValuesIn(LangManager::ALL));

@@ -19,8 +19,8 @@ namespace {
 
 using rt::Value;
 
-// The device remembers addresses of the world, so nobody else may get its port between two runs. The world itself can: this
-// socket never listens.
+// Reserves the world's port between two runs, because the device remembers addresses that contain it. The world can still use
+// the port, because this socket never listens.
 int holdPort(int holder) {
     const int yes = 1;
     setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -34,7 +34,7 @@ void tellStackAtTheEnd() {
     for (const int fatal : {SIGSEGV, SIGABRT, SIGFPE, SIGVTALRM}) {
         struct sigaction action {};
         sigaction(fatal, nullptr, &action);
-        if (action.sa_handler != SIG_DFL) continue; // the sanitizers tell more
+        if (action.sa_handler != SIG_DFL) continue; // keep the sanitizers' handlers, which report more
         action.sa_flags = int(SA_RESETHAND | SA_NODEFER);
         action.sa_handler = [](int signal) {
             void* frames[40];

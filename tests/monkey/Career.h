@@ -7,8 +7,8 @@
 
 namespace monkey {
 
-// All that the monkey does with one seed: runs of the game on one device, each in a process of its own. What one run leaves to
-// the next lies in a folder, which stays when something was found.
+// Plays the game with one seed: several runs on the same device, each in its own process. A folder passes data from run to
+// run. It is kept if a bug was found.
 class Career {
 public:
     Career(int seed, double seconds, bool shots);
@@ -16,11 +16,11 @@ public:
     Career(const Career&) = delete;
 
     pid_t beginRun();
-    bool endRun(int status); // of the process; true: another run follows
+    bool endRun(int status); // takes the exit status of the process; true if another run follows
 
     int seed() const { return seed_; }
     const rt::Value& memory() const { return memory_; }
-    const std::string& find() const { return find_; } // empty: all is well
+    const std::string& find() const { return find_; } // the bug that was found; empty: none
     std::string lastDeeds() const;
     const std::string& folder() const { return folder_; }
 

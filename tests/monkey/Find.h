@@ -4,7 +4,7 @@
 
 namespace monkey {
 
-// A fault of the game. It ends the play of its seed.
+// A bug found in the game. Throwing it ends the play with this seed.
 struct Find : std::runtime_error {
     using runtime_error::runtime_error;
 };

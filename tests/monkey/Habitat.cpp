@@ -24,14 +24,14 @@ constexpr double firstDay = 1'780'000'000, day = 86'400;
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
-constexpr int notableLevels[] = {1,  1,  1,  2,  5,  6,  9,  10,  15,
-                                 16, 20, 30, 45, 60, 75, 90, 105, 120}; // lessons, bosses, gates, the end
+// levels with lessons, bosses or gates, and the last one
+constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60, 75, 90, 105, 120};
 constexpr int purses[] = {0, 30, 200, 1000, 5000};
-constexpr int circles[] = {0, 3, 12, 40}; // of friends
+constexpr int circles[] = {0, 3, 12, 40}; // numbers of friends
 
-constexpr const char* livesLostElsewhere = "lives lost elsewhere"; // in the memory, until the device has heard of it
+constexpr const char* livesLostElsewhere = "lives lost elsewhere"; // key in `memory_`; removed when the device knows about it
 
-// After one of these the game lets nobody play on.
+// After these errors, the game does not let the player continue.
 constexpr const char* refusals[] = {R"({"error": "invalid_game_version"})",
                                     R"({"error": {"error_message": "The garden is closed for the night."}})"};
 constexpr const char* refusedCommands[] = {"auth", "check_mail_in", "level_top", "new_game", "end_game", "buy_booster"};
@@ -41,7 +41,8 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
-// What the world never says by itself. One of them goes with the next of these answers.
+// Rare data that the world never sends by itself. bringNews() chooses one entry, and the next command that calls tellRarity()
+// returns it.
 constexpr const char* rarities[] = {
     R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
     R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",
@@ -78,7 +79,7 @@ Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memo
     driver.devices.facts->languageCode = anyOf(lot, hollyfen::LangManager::ALL);
     const rt::devices::Screen screen = anyOf(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
-    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None; // pictures take most of the time
+    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None; // drawing takes most of the time
     driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
     driver.options.storage = folder + "/device";
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
@@ -97,7 +98,8 @@ void Habitat::settleIn() {
     memory_.set("who", fmt::format("{}, level {}, {} gold", who, player_.level, player_.gold));
     world::join(world, player_);
     world.state("stock").set("settings", Value::record({{"miner", 1}}));
-    world::account(world, player_.network, player_.id)["user"].set("register", "2020-01-01 12:00:00"); // long enough for an offer
+    // The player must have registered long ago, because new players get no special offers.
+    world::account(world, player_.network, player_.id)["user"].set("register", "2020-01-01 12:00:00");
     if (player_.level > 1) hollyfen::storeLessonsSeen(player_.id, player_.level);
     if (loggedIn_) {
         if (player_.network == "fbm") world::openFacebookSession(world);
@@ -123,7 +125,7 @@ void Habitat::frame() {
 
 std::string Habitat::turnScreen(rt::Random& chance) {
     rt::devices::Screen screen{driver.options.height, driver.options.width};
-    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)}; // a window is dragged
+    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)}; // the player resizes the window
     driver.resize(screen.width, screen.height);
     return fmt::format("screen {} {} {}", screen.width, screen.height, driver.options.dpi);
 }

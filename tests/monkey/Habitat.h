@@ -8,29 +8,33 @@
 
 namespace monkey {
 
-// The device and the world of one run. The seed says whose they are: language, screen, level, gold and network.
+// The device and the world of one run. The seed determines the player's language, screen, level, gold and network.
 class Habitat {
 public:
     Habitat(int seed, const std::string& folder, rt::Value memory);
-    void keep(); // in the memory, for the next run
+    void keep(); // saves the state in `memory` for the next run
 
-    // Each tells what it has done.
+    // Each of these functions returns a description of what it did.
     std::string turnScreen(rt::Random& chance);
     std::string spoilWorld(rt::Random& chance);
     std::string bringNews(rt::Random& chance);
-    std::string refuse(rt::Random& chance);      // one command, for the rest of this run
-    std::string changeMinds(rt::Random& chance); // what the player does in the store, on a login page or in a post
+    std::string refuse(rt::Random& chance);      // makes the server refuse one command for the rest of this run
+    std::string changeMinds(rt::Random& chance); // changes how the player answers in the store, on login pages and in posts
     void mendWorld();
 
-    void frame(); // what is in flight arrives first, unless the world lags: so the speed of the machine decides nothing
+    // Advances the game by one frame. Waits for pending responses first, so that the speed of the machine does not matter. If
+    // the world lags, it does not wait.
+    void frame();
     bool lags() const { return lag_.has_value(); }
     bool spoiled() const { return spoiled_; }
     bool everSpoiled() const { return everSpoiled_; }
     bool refuses() const { return refuses_; }
     bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
 
-    bool hasLostLivesElsewhere(const std::string& network) const; // and the device does not know yet
-    void noteLivesKnown(const std::string& network, int lives);   // by the device
+    // true if the account has lost lives and the device does not know it yet
+    bool hasLostLivesElsewhere(const std::string& network) const;
+    // `lives`: the number in the device's save. If it is no higher than at the server, the device knows about the loss.
+    void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;
     drive::Driver driver;
@@ -40,9 +44,11 @@ private:
 
     rt::Value memory_;
     world::Player player_;
-    bool loggedIn_ = false, shipped_ = false; // at first; with the shipped settings there is no world
+    // `loggedIn_`: the player is logged in at the first start; `shipped_`: the game uses its built-in settings and no world
+    bool loggedIn_ = false, shipped_ = false;
     bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
-    std::optional<std::unique_lock<std::recursive_mutex>> lag_; // the world answers when it is given up
+    // held while the world lags: the world cannot answer until the lock is released
+    std::optional<std::unique_lock<std::recursive_mutex>> lag_;
 };
 
 template <class List>

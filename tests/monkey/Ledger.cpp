@@ -25,7 +25,8 @@ using rt::Value;
 
 constexpr double longestLateNews = 60, afterthought = 5; // seconds
 
-// The windows with a button that takes gold at once. All others ask through the first.
+// Windows with a button that takes gold immediately. In all other windows, such a button first opens PurchaseProofPopUp, which
+// asks for confirmation.
 constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "NoMoreLivesDialog",
                                       "LevelFailedLastChanceDialog",
@@ -36,10 +37,10 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "MinerRules",
                                       "mini-game"};
 
-// By name, a number that should not fall: of an amulet the time of its end.
+// What the player owns, by name, as numbers that should not fall. For an amulet, the number is the time when it ends.
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // What a beginner starts with, and the free boosters of his levels, are only lent to one whose account is not known yet.
+    // Until the account is known, the save contains a new player's gold, lives and free boosters. They do not count as owned.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -61,7 +62,7 @@ Value possessions(const Value& save) {
     return owned;
 }
 
-// Without the bonus of a sale; 0 for a spin of the wheel.
+// The gold in this product without the bonus of a sale; 0 for a spin of the wheel.
 int goldOf(const std::string& product) {
     return product.ends_with("wheel") ? 0
                                       : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
@@ -73,10 +74,11 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    holds_ = std::exchange(lastLook_, now) - last_ < afterthought; // the deed since then may have been a long one
+    // Compares with the time of the previous call, not with `now`, because the deed between the two calls may have taken long.
+    holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
-// Every start of a level passes behind the loading screen.
+// Counts the starts of levels. No start is missed, because each start shows the loading screen.
 void Ledger::followStarts() {
     const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
     if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
@@ -103,7 +105,7 @@ void Ledger::noteOccasions() {
     if (!toStart_) livesDue_ = 0;
 }
 
-// What the store has been paid for adds to the buyer's gold. In a sound world that happens soon, also for an order of an earlier
+// Adds paid orders to the buyer's gold. Unless the world fails, every order must be delivered soon, also one from an earlier
 // run.
 void Ledger::checkOrders() {
     const auto locked = habitat_.world.lock();
@@ -116,7 +118,7 @@ void Ledger::checkOrders() {
         } else if (buyers[id].isText()) {
             if (Value owned = memory_["owned"][buyers[id].text()]; owned.has("gold"))
                 owned.set("gold", owned["gold"].integer() + goldOf(order["product_id"].text()));
-            buyers.set(id, true); // booked
+            buyers.set(id, true); // true: already added
         }
     }
     if (waiting.empty() || habitat_.everSpoiled() || !Display::isMap()) lastExcuseForOrder_ = now_;
@@ -140,7 +142,7 @@ void Ledger::checkPossessions() {
             fmt::format("a map that does not show the save: level {}, gold {}", user["level"].text(), user["coins"].text()));
 }
 
-// Levels, scores, passed quests and the limit of lives never do.
+// True if there is a valid reason for this loss. Levels, scores, passed quests and the limit of lives must never fall.
 bool Ledger::mayFall(const std::string& what, int from, int to) {
     if (what == "gold") return bool(toPay_);
     if (what.starts_with("item")) return bool(toUse_);
@@ -151,7 +153,7 @@ bool Ledger::mayFall(const std::string& what, int from, int to) {
     return livesDue_ >= 0;
 }
 
-// A level that was won has to reach the save of whoever began it, also across a login or a kill.
+// Checks that each win is saved for the player who started the level, even after a login or a kill.
 void Ledger::checkWin() {
     const std::string who = PellSocApi::network();
     if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
@@ -162,7 +164,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("a loss: the win of level {} by \"{}\"", won.text(), who));
 }
 
-// What the world has not answered yet may be taken by the next run.
+// If responses are pending, the next run may still lose what the requests cost. So the ledger stops tracking everything that
+// may fall.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -5,18 +5,18 @@
 
 namespace monkey {
 
-// Keeps the books of what the player owns on each network, across kills, and throws a Find when the save holds less than it
-// should.
+// Tracks what the player owns on each network, across restarts. Throws a Find if the save contains less than it should.
 class Ledger {
 public:
     Ledger(Habitat& habitat, rt::Value memory) : habitat_(habitat), memory_(std::move(memory)) {}
 
-    void followStarts();    // in each frame
-    void check(double now); // seconds in the foreground
-    void keep();            // in the memory, for the next run
+    void followStarts();    // must be called in each frame
+    void check(double now); // `now`: seconds in the foreground
+    void keep();            // saves the state in `memory` for the next run
 
 private:
-    // A reason for which something may go. It holds a little longer than it is seen, until what was paid or used shows.
+    // A valid reason for a loss, for example an open shop. It stays valid for a few seconds, because payments and used items
+    // show up late in the save.
     class Occasion {
     public:
         void note(bool seen, double now, bool worldLags);
@@ -36,7 +36,7 @@ private:
     Habitat& habitat_;
     rt::Value memory_;
     Occasion toPay_, toUse_, toStart_, toChooseSave_;
-    int livesDue_ = 0; // for starts of levels
+    int livesDue_ = 0; // lives that started levels may still cost
     bool wasStarting_ = false;
     std::string starter_; // the network on which the last level began
     double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;

@@ -14,7 +14,7 @@ namespace {
 constexpr double frameSeconds = 1 / 60.0;
 constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // seconds between two runs
 
-// Of the processor's time, so that a busy machine raises no alarm.
+// Restarts the timeout that detects endless frames. It counts processor time, so a busy machine causes no false alarm.
 void allowAnotherDeed() {
     const itimerval patience{.it_value = {.tv_sec = 120}};
     setitimer(ITIMER_VIRTUAL, &patience, nullptr);
@@ -76,7 +76,8 @@ void Monkey::play() {
 
 void Monkey::live() {
     allowAnotherDeed();
-    if (memory_.has("runs") && chance_.chance(0.25)) spoilWorld(); // the first start has to fetch the pictures
+    // The world never fails at the first start, because the game then has to download its pictures.
+    if (memory_.has("runs") && chance_.chance(0.25)) spoilWorld();
     habitat_.driver.start();
     tell("start as " + memory_["who"].text());
     while (!killed_ && !rt::app().exiting() && (memory_["seconds"].number() + now_ < task_.seconds || watch_.isWorried())) {
@@ -98,7 +99,8 @@ void Monkey::live() {
 }
 
 void Monkey::doSomething() {
-    if (habitat_.refuses() && sight::isShutOut() && chance_.chance(0.15)) return void(kill()); // as he would, after some tries
+    // If a server error blocks the game, the player sometimes gives up and kills the game.
+    if (habitat_.refuses() && sight::isShutOut() && chance_.chance(0.15)) return void(kill());
     if (watch_.isWorried()) {
         if (!answerAlert() && !tapCell()) tapAnywhere();
         return pass(1);

@@ -7,8 +7,8 @@
 
 namespace monkey {
 
-// Plays one run of the game at random. Its mood changes now and then: it plays to win, tries out what it has pressed least,
-// does everything at once, or plays in a hurry while the device and the world fail.
+// Plays one run of the game at random. Its mood changes from time to time: Eager plays to win, Curious tries the buttons that
+// it has pressed least, Wild does everything at once, and Unlucky plays in a hurry while the device and the world fail.
 class Monkey {
 public:
     struct Task {
@@ -19,21 +19,21 @@ public:
     };
 
     Monkey(Task task, rt::Value memory);
-    void play(); // until the game is to be killed or has ended; what it found is in the memory then
+    void play(); // returns when the game has ended or is to be killed; a bug that was found is then in `memory`
 
 private:
     enum Mood { Eager, Curious, Wild, Unlucky, Moods };
     struct Deed {
         const char* name;
         double weights[Moods];
-        bool (Monkey::*attempt)(); // false: there is no occasion
+        bool (Monkey::*attempt)(); // false if the deed is not possible now
     };
     static const Deed deeds[];
 
     void live();
     void doSomething();
     void noteWindows();
-    void tell(const std::string& deed); // before it is done: the game may not live to see its end
+    void tell(const std::string& deed); // writes to the diary; must be called before the deed, because the game may crash
     void pass(double seconds);
     void drag(rt::Point from, rt::Point to, int frames);
     rt::Point anywhere();

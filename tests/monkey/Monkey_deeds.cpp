@@ -24,7 +24,7 @@ using namespace hollyfen;
 constexpr int framesOfTap = 3, side = 8;
 constexpr double absences[] = {0.1, 3, 40, 400, 2000, 9000, 86'400}; // seconds
 
-// All levels, all friends and all cards are one thing each.
+// Removes the digits, so that all levels count as one thing, and so do all friends and all cards.
 std::string withoutNumbers(std::string name) {
     std::erase_if(name, [](char each) { return each >= '0' && each <= '9'; });
     return name;
@@ -56,7 +56,7 @@ bool Monkey::answerAlert() {
 bool Monkey::move() {
     if (!isInLevel()) return false;
     const LevelPlayer player;
-    if (!player.isOpen()) return mood_ == Eager; // it waits for its turn
+    if (!player.isOpen()) return mood_ == Eager; // an eager monkey waits until the field accepts input
     std::vector<LevelPlayer::Move> moves = player.moves();
     if (moves.empty()) return false;
     chance_.shuffle(moves);
@@ -74,7 +74,8 @@ bool Monkey::move() {
 
 bool Monkey::tapCell() {
     if (!isInLevel()) return false;
-    const int column = chance_.below(side), row = chance_.below(side), way = chance_.below(5); // most of the moves make no line
+    // most of these moves are not valid
+    const int column = chance_.below(side), row = chance_.below(side), way = chance_.below(5);
     tell(fmt::format("cell {} {} way {}", column, row, way));
     drag(sight::centreOfCell(column, row),
          sight::centreOfCell(std::min(column + (way == 1), side - 1), std::min(row + (way == 2), side - 1)), framesOfTap);
@@ -84,7 +85,8 @@ bool Monkey::tapCell() {
 bool Monkey::openMineCell() {
     if (!sight::hasOpenMines()) return false;
     const BaseCell& cell = MinesweeperManager::engine()->cellAt({double(chance_.below(side)), double(chance_.below(side))});
-    if (cell.isOpen() || (cell.isBomb() && chance_.chance(mood_ == Eager ? 0.99 : 0.8))) return false; // it peeps
+    // the monkey cheats to avoid most bombs
+    if (cell.isOpen() || (cell.isBomb() && chance_.chance(mood_ == Eager ? 0.99 : 0.8))) return false;
     tell("mine cell " + cell.getUID());
     const rt::Point place = cell.view().boundsIn(rt::stage()).centre();
     drag(place, place, framesOfTap);
@@ -93,13 +95,14 @@ bool Monkey::openMineCell() {
 
 bool Monkey::press() {
     const std::vector<sight::Target> targets = sight::targets();
-    if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // it waits for something to come
+    if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // usually waits until there is something to touch
     std::vector<double> bounds;
     double total = 0;
     for (const sight::Target& target : targets) {
         const double novelty = 1.0 / (1 + memory_["pressed"][withoutNumbers(target.name)].integer());
         const double appeal = mood_ == Eager && leadsToPlay(target.name) ? 5 : mood_ == Wild ? 1 : novelty;
-        bounds.push_back(total += logsOut(target.name) ? appeal / 30 : appeal); // most windows are for those who are logged in
+        // log out rarely, because most windows need a logged-in player
+        bounds.push_back(total += logsOut(target.name) ? appeal / 30 : appeal);
     }
     const auto& target = targets[std::size_t(std::ranges::lower_bound(bounds, chance_.between(0, total)) - bounds.begin())];
     countIn(memory_["pressed"], withoutNumbers(target.name));
@@ -111,7 +114,7 @@ bool Monkey::press() {
     return true;
 }
 
-// A map may look alive while only a part of it answers.
+// Checks that a level or the shop still opens from the map. A bug may block only a part of the map.
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;
@@ -124,7 +127,7 @@ bool Monkey::probeMap() {
         const std::vector<sight::Target> targets = sight::targets();
         const auto target =
             std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
-        if (target == targets.end() && wanted == "level" && Main::map->touchable()) break; // none is in sight
+        if (target == targets.end() && wanted == "level" && Main::map->touchable()) break; // no level is visible
         tell("probe " + wanted);
         if (target != targets.end()) drag(target->place, target->place, framesOfTap);
         pass(answerSeconds);
@@ -155,7 +158,7 @@ bool Monkey::pinch() {
     return true;
 }
 
-// A second finger stays on something while the first goes on.
+// Holds a second finger on an object while the first finger continues.
 bool Monkey::holdOn() {
     const std::vector<sight::Target> targets = sight::targets();
     if (targets.empty()) return false;
@@ -210,9 +213,9 @@ bool Monkey::stayAway() {
     return true;
 }
 
-// The device does, with the game in front.
+// The device sleeps while the game is in the foreground.
 bool Monkey::sleep() {
-    constexpr double shortest = 11; // seconds; a shorter one would be a slow frame
+    constexpr double shortest = 11; // seconds; the game would treat a shorter sleep as a slow frame
     const double seconds = shortest + anyOf(chance_, absences);
     tell(fmt::format("asleep for {} s", seconds));
     rt::app().step(false, rt::ticks(seconds));

@@ -8,20 +8,20 @@
 namespace monkey::sight {
 
 bool isLoading();
-bool isShutOut();                   // by an error of the server, or until he has updated
-std::vector<std::string> windows(); // the screen, then what lies over it by class
+bool isShutOut();                   // true if a server error or a required update blocks the player
+std::vector<std::string> windows(); // the screen, then the class names of the windows above it
 std::string scene();                // the same as one text
 
-bool hasOpenField(); // of a level, with no window over it
-bool hasOpenMines();
-rt::Point centreOfCell(int column, int row);                       // of the level
-std::optional<rt::Point> placeOf(const rt::DisplayObject& object); // where a finger meets it
+bool hasOpenField();                                               // true if a level accepts input and no window covers it
+bool hasOpenMines();                                               // the same for the mini-game
+rt::Point centreOfCell(int column, int row);                       // a cell of the level
+std::optional<rt::Point> placeOf(const rt::DisplayObject& object); // a point where the player can touch the object
 
 struct Target {
-    std::string name; // with that of its window
+    std::string name; // includes the name of its window
     rt::Point place;
     bool isButton = false;
 };
-std::vector<Target> targets(); // all that listens to touches and can be reached, but for the pieces
+std::vector<Target> targets(); // everything that the player can touch, except for the pieces
 
 } // namespace monkey::sight

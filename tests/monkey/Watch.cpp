@@ -23,7 +23,7 @@ using namespace hollyfen;
 constexpr double worryingSilence = 5, longestSilence = 180; // a won level may play on by itself for two minutes
 constexpr double longestSameView = 400;
 
-// What the game has to say of a world that fails.
+// Errors that the game is expected to log when the world fails.
 constexpr std::string_view complaints[] = {
     "[ServerLoader] failed",
     "[Connection] the server answered with an error",
@@ -33,12 +33,12 @@ constexpr std::string_view complaints[] = {
     "OkConnect::onComplete error",
     "[AssetsLoader] A request failed",
     "[AssetsLoader] The configuration is damaged",
-    "[AssetsLoader] The list of the host is damaged",
+    "[AssetsLoader] The host's file list is damaged",
     "ошибка загрузки",
-    "ошибка создания авок друзей", // the top list has come, the friends have not
+    "ошибка создания авок друзей", // the top list was loaded, but not the friends
 };
 
-// Without its numbers, so that the lines of one kind are counted together.
+// Removes the digits, so that similar lines are counted together.
 std::string kindOf(std::string line) {
     constexpr std::size_t longest = 70;
     std::erase_if(line, [](char each) { return each >= '0' && each <= '9'; });
@@ -93,7 +93,7 @@ void Watch::checkAnswers() {
     if (LevelPlayer::hasLevel()) view += LevelPlayer().picture();
     if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::engine()->openedCell());
     if (std::exchange(view_, view) != view) lastChange_ = now_;
-    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_; // looking takes its time
+    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_; // checked rarely, because it is slow
     if (now_ - lastAwaited_ > longestSilence) throw Find("a screen that takes no touches: " + sight::scene());
     if (now_ - lastChange_ > longestSameView) throw Find("a screen that nothing changes: " + sight::scene());
 }

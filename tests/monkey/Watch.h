@@ -4,17 +4,19 @@
 
 namespace monkey {
 
-// Looks at the game after each deed, and throws what it finds: an error line, a screen that has stopped answering, a loss.
+// Checks the game after each deed. Throws a Find if there is an error in the log, a screen that no longer responds, or a loss
+// (see Ledger).
 class Watch {
 public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}
 
-    void glance() { ledger_.followStarts(); } // in each frame
-    void look(double now);                    // seconds in the foreground
+    void glance() { ledger_.followStarts(); } // must be called in each frame
+    void look(double now);                    // `now`: seconds in the foreground
     void readLog();
-    void keep() { ledger_.keep(); } // in the memory, for the next run
+    void keep() { ledger_.keep(); } // saves the state in `memory` for the next run
 
-    // The game has asked nothing of the player for suspiciously long. A key, a turn or a kill would only hide that.
+    // True if the game has accepted no input for suspiciously long. The monkey then uses no keys, screen turns or kills,
+    // because they could hide the bug.
     bool isWorried() const;
 
 private:

@@ -32,11 +32,11 @@ void announce(int time) {
     CompetitionDialog::setParam(Value::record({{"time", time}, {"text", "Who grows the biggest pumpkin?"}}));
 }
 
-struct Notices : AroundALevel {
-    Notices() { world.servers().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
+struct MapNotices : AroundALevel {
+    MapNotices() { world.servers().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
 };
 
-struct Rating : Notices {
+struct RatingRequest : MapNotices {
     void startAfter(double days, int level = 12) {
         startAsGuest(level);
         rt::setWallClock(rt::wallClock() + days * day);
@@ -50,11 +50,11 @@ struct Rating : Notices {
     }
 };
 
-struct NoticeLooks : Notices, testing::WithParamInterface<const char*> {};
+struct NoticeLayout : MapNotices, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
-TEST_F(Notices, WhoUnticksAllNotificationsGetsNone) {
+TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     startAsGuest(20);
     Connection::IS_QUESTS_ENABLE = false;
     const auto planned = [this] {
@@ -78,7 +78,7 @@ TEST_F(Notices, WhoUnticksAllNotificationsGetsNone) {
     EXPECT_EQ(planned(), 0u);
 }
 
-TEST_F(Notices, AnInvitationWaitsForTheMapComesOnceAndOnlyThreeComeInARun) {
+TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnTheMap) {
     driver.devices.billing->present = false; // so there is no sale
     startLoggedIn({.level = 12});
     StartWindowsManager& windows = StartWindowsManager::instance();
@@ -105,7 +105,7 @@ TEST_F(Notices, AnInvitationWaitsForTheMapComesOnceAndOnlyThreeComeInARun) {
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
 }
 
-TEST_F(Notices, ASaleActionTakesItsTurnAtTheStartOfAReturningPlayer) {
+TEST_F(MapNotices, SaleDialogIsRecordedAsShownAtStart) {
     driver.preparations.push_back([this] {
         me()["user"].set("hero", 1);
         Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
@@ -115,7 +115,7 @@ TEST_F(Notices, ASaleActionTakesItsTurnAtTheStartOfAReturningPlayer) {
     EXPECT_FALSE(StartWindowsManager::instance().isPopupActive());
 }
 
-TEST_F(Notices, AStartWindowWaitsUntilALessonHasGone) {
+TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     startLoggedIn({.level = 12});
     goToMap();
     HelperHF::onScreen = true;
@@ -127,7 +127,7 @@ TEST_F(Notices, AStartWindowWaitsUntilALessonHasGone) {
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
-TEST_F(Rating, ALostBossLevelCountsOnce) {
+TEST_F(RatingRequest, LostBossLevelCountsAsOneLoss) {
     startAfter(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);
@@ -140,7 +140,7 @@ TEST_F(Rating, ALostBossLevelCountsOnce) {
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "fails").integer(), 1);
 }
 
-TEST_F(Rating, TheThirdWinInARowAsksAfterItsResults) {
+TEST_F(RatingRequest, PlayerIsAskedAfterThreeConsecutiveWins) {
     startAfter(3.1, 13);
     Value record = Game::getLevelById(11);
     record.set("type", Game::ON_QUEST);
@@ -165,7 +165,7 @@ TEST_F(Rating, TheThirdWinInARowAsksAfterItsResults) {
     EXPECT_TRUE(SharedManager::getSetting("new_rate_dialog_never", "isNever").boolean());
 }
 
-TEST_F(Rating, NobodyIsAskedWhoIsNewHasDeclinedOrCannotRate) {
+TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
     startAfter(2.9);
     const auto neverPrompts = [] {
         RateDialogManager::onWheelWin();
@@ -190,7 +190,7 @@ TEST_F(Rating, NobodyIsAskedWhoIsNewHasDeclinedOrCannotRate) {
 }
 
 // With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
-TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
+TEST_P(NoticeLayout, NoticesAndMailFitPortraitAndLandscape) {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
     if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
@@ -216,4 +216,4 @@ TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, NoticeLooks, testing::ValuesIn(LangManager::ALL));
+INSTANTIATE_TEST_SUITE_P(Languages, NoticeLayout, testing::ValuesIn(LangManager::ALL));

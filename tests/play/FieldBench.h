@@ -8,11 +8,12 @@
 
 namespace hollyfen {
 
-// The record of a level from a picture: eight lines of eight prime codes, as the driver prints them: "-" is no cell, "." a piece
-// of chance. `more` adds to the record or replaces what stands there: moveLimit, questRequirements, cellMap ...
+// Creates a level record from a text picture: eight rows with eight piece codes each, as the driver's command `field` prints
+// them. "-" is a missing cell, "." a random piece. `more` adds or replaces members of the record: moveLimit, questRequirements,
+// cellMap ...
 rt::Value levelRecord(const std::string& pieces, const rt::Value& more = {});
 
-// A level played on stepped time without drawing; the test brings the runtime (SteppedApp).
+// Plays a level in stepped time without drawing. The test must start the runtime (SteppedApp).
 class FieldBench : public PlayedLevel {
 public:
     explicit FieldBench(const std::string& pieces, const rt::Value& more = {}) : FieldBench(levelRecord(pieces, more)) {}
@@ -22,14 +23,15 @@ public:
     void press(int column, int row);
     void swipe(int column, int row, int dirX, int dirY);
     void run(double seconds);
-    int
-    settle(); // until the field is open or the level has ended; the frames that it took. 20 seconds of a locked field are a fault
-    void removeAndFall(int column, int row); // a piece vanishes and the rest falls
+    // Runs until the field accepts input or the level has ended. Returns the number of frames. The test fails if the field stays
+    // locked for longer than a turn may take.
+    int settle();
+    void removeAndFall(int column, int row); // removes a piece and lets the others fall
 
     BubbleCell& cell(int column, int row) { return field().cellAt(column, row); }
     int type(int column, int row) { return cell(column, row).ball() ? cell(column, row).ball()->type : 0; }
     int subtype(int column, int row) { return cell(column, row).ball() ? cell(column, row).ball()->getSubType() : -1; }
-    int count(const std::string& key) const; // of a target; -1 when it is none
+    int count(const std::string& key) const; // how much of this target is collected; -1: the level has no such target
 
     struct Line {
         int frame;
@@ -40,6 +42,6 @@ public:
     int frame = 0;
 };
 
-rt::Value mapOf(const std::string& numbers); // eight lines of eight numbers as a level map; other signs are 0
+rt::Value mapOf(const std::string& numbers); // converts eight rows of eight numbers to a level map; other words become 0
 
 } // namespace hollyfen

@@ -118,7 +118,8 @@ std::span<const Window> aroundALevel() {
          [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
         {"no-move",
          [] {
-             EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false); // which it reports
+             // the result that the window reports when it closes
+             EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
              NoMoreCombinationsBossDialog::getInstance().showResults();
          }},
         {"retry",

@@ -2,7 +2,7 @@
 
 #include <span>
 
-// Every window of the game, opened without the play that leads to it: to be looked at, and to be timed.
+// Opens any window of the game directly, without playing up to it. Used to look at the windows and to measure them.
 namespace hollyfen::gallery {
 
 struct Window {
@@ -11,9 +11,10 @@ struct Window {
     bool needsFriends = false;
 };
 
-// On the map. All but the first group need a player who is logged in.
+// The first three groups open on the map, the last group in the mini-game. Only the windows of aroundALevel() can be opened
+// without a logged-in player.
 std::span<const Window> aroundALevel();
-std::span<const Window> notices(); // and the mail
+std::span<const Window> notices(); // includes the mail
 std::span<const Window> others();  // shop, wheel, quest, saves, the mini-game's lobby
 
 std::span<const Window> inTheMiniGame();

@@ -15,10 +15,10 @@
 
 namespace hollyfen {
 
-// The real game with the assets that the build has packed.
+// Runs the real game with the assets from the build.
 struct GameTest : testing::Test {
     drive::Driver driver;
-    bool withLessons = false; // else the player has seen them all, and the cook leaves him alone
+    bool withLessons = false; // false: all lessons count as seen, so no lesson interrupts the test
 
     GameTest() {
         driver.options.mode = rt::Renderer::Mode::None;

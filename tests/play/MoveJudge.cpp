@@ -16,15 +16,16 @@ namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 
-// A vegetable that the level asks for is worth 1.
-constexpr double anyPiece = 0.1, perRowDown = 0.01; // a match low down stirs up more
+// How much the effects of a move are worth. A vegetable that the level asks for is worth 1.
+constexpr double anyPiece = 0.1, perRowDown = 0.01; // a match further down moves more pieces
 constexpr double rarePiece = 5;                     // a bug, flask or special piece that is a target
 constexpr double newPower = 3, superPower = 10;
 constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomHit = -3;
 constexpr double stepOut = 2.5, stirring = 0.4, stored = 3, chrysalis = 3, butterfly = 6;
-constexpr int nearlyOut = 3; // moves that a cherry bomb or bug has left when it begins to frighten
+constexpr int nearlyOut = 3; // moves left at which a cherry bomb or bug becomes urgent
 
-// 0 for what is not asked for or complete, and more for what lags behind. Against the boss every target counts to the end.
+// How much the level needs this target: 0 if the key is no target or if the target is met. Otherwise, the more pieces are
+// missing, the higher the result. In boss levels, every target counts until the end.
 double need(const std::string& key) {
     const auto& targets = levelTargets().elements();
     const auto item = std::ranges::find(targets, key, &RequiredItemVO::key);
@@ -91,7 +92,7 @@ void MoveJudge::match(const BubbleCombination& combination) {
     }
 }
 
-// The piece there goes.
+// Rates the removal of the piece at this place.
 void MoveJudge::take(BubblePosition at) {
     if (!taken_.insert({at.x, at.y}).second) return;
     const BaseBall& piece = *pieceAt(at);
@@ -107,7 +108,7 @@ void MoveJudge::take(BubblePosition at) {
     if (piece.isSuper()) fire(piece, at);
 }
 
-// What a super vegetable will do is too much to think through.
+// The effect of a super vegetable is too complex to predict, so it has a fixed value.
 void MoveJudge::fire(const BaseBall& piece, BubblePosition at) {
     const int power = piece.getSubType();
     worth_ += rarePiece * needOfPiece(BallPrimeType::fromComplex(piece.type, power).prime);
@@ -133,7 +134,7 @@ void MoveJudge::blast(BubblePosition at) {
         knock(at);
 }
 
-// A match beside this place, or a blast on it.
+// Rates the effect of a match beside this place, or of a blast on it.
 void MoveJudge::knock(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     if (cell.isSnowCovered() || !knocked_.insert({at.x, at.y}).second) return;
@@ -153,7 +154,7 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
-// A gap below an ingredient lowers it. One in the next column at least brings other vegetables to where they are needed.
+// A gap below an ingredient lets it fall. A gap in the next column at least moves other vegetables near the ingredient.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)
@@ -166,7 +167,7 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
     return worth;
 }
 
-// Steps to the nearest place where an ingredient leaves. One to the side takes a move of its own, and counts three.
+// Steps to the nearest exit for ingredients. A step to the side counts as three, because it needs a move of its own.
 int MoveJudge::wayOut(BubblePosition at) const {
     if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;

@@ -6,15 +6,17 @@
 
 namespace hollyfen {
 
-// What an attentive player sees in a move: its own matches and the special pieces that they fire, not what falls afterwards.
+// Rates a move as an attentive player would: by its own matches and the special pieces that they fire, not by what falls
+// afterwards.
 class MoveJudge {
 public:
-    static constexpr double URGENT = 20; // from here on a move saves the level; nobody overlooks that
+    static constexpr double URGENT = 20; // a move worth at least this much saves the level, so the player never overlooks it
 
     MoveJudge(const BubbleField& field, const LevelPlayer::Move& move);
     double worth() const { return worth_; }
 
-    static double danger(const BubbleField& field, const BaseBall& piece, BubblePosition at); // of a cherry bomb or bug
+    // how urgent it is to remove a cherry bomb or bug; 0 for other pieces
+    static double danger(const BubbleField& field, const BaseBall& piece, BubblePosition at);
 
 private:
     using Places = std::set<std::pair<int, int>>;
@@ -30,7 +32,7 @@ private:
     int wayOut(BubblePosition at) const;
 
     const BubbleField& field_;
-    CellGrid swapped_; // only its pieces are where they will be: grounds and overlays are asked of the field
+    CellGrid swapped_; // only the pieces are swapped; read grounds and overlays from `field_`
     Places matched_, taken_, knocked_;
     double worth_ = 0;
 };

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Nothing meets by itself, and the one possible move lies in the lower right corner: what a test adds is all that happens at
-// first.
+// A field without matches. Its only possible move is in the lower right corner, so nothing happens at first except for what
+// the test adds.
 inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 3 5\n"
                                       "3 5 6 1 2 3 5 6\n"
@@ -15,7 +15,7 @@ inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 6 5\n"
                                       "3 5 6 1 2 6 5 6\n";
 
-// The tomato at (2, 5) goes down and completes three. Nothing follows from it but what falls in.
+// Moving the tomato at (2, 5) down completes a line of three. Only the pieces that fall in afterwards can cause more matches.
 inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
                                          "2 3 5 6 1 2 3 5\n"
                                          "3 5 6 1 2 3 5 6\n"
@@ -28,7 +28,7 @@ inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
 inline const std::string emptyMap = "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
                                     "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n";
 
-// Replaces codes from (column, row) to the right, or down.
+// Replaces codes, starting at (column, row): `with` to the right, `withColumn` downwards.
 std::string with(std::string picture, int column, int row, const std::string& codes);
 std::string withColumn(std::string picture, int column, int row, const std::string& codes);
 

@@ -52,12 +52,14 @@ bool isInLine(const CellGrid& cells, int column, int row) {
     return false;
 }
 
-constexpr double shareOverlooked = 0.25; // of the possible moves
+constexpr double shareOverlooked = 0.25; // the share of possible moves that the player overlooks
 
-// The same field, the same move: a game is repeated by its seed, and the rules' own chance is left alone.
+// Random numbers that depend only on the field. So a game can be repeated by its seed, and the game's own random numbers are
+// not used up.
 rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
 
-// He waits while the cook is about to speak, makes the move that she asks for, and waves her other steps away.
+// True if a lesson is shown or about to appear. If the current step of the lesson asks for a move, makes this move; otherwise
+// closes the step.
 bool passesLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
@@ -72,9 +74,9 @@ std::string packedLevels() { return rt::bundle().read("data/levels.json").value_
 
 constexpr double frameSeconds = 1 / 60.0;
 constexpr double longestStart = 10; // seconds
-constexpr double resultsDelay = 2;  // of the map, once it has come to rest
+constexpr double resultsDelay = 2;  // seconds to wait for the results after the loading screen has gone
 
-// The last level may just be on its way to the map, which would take the place of a new one, as its results would.
+// Waits until the previous level has returned to the map and shown its results. They would replace the new level.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
     for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
@@ -83,7 +85,7 @@ void waitForResults(drive::Driver& driver) {
     }
 }
 
-// The results of the last level, say, would lie over the new one.
+// Closes all windows, because they would cover the new level.
 void closeWindows() {
     Dialog::clearQueue();
     for (const auto open = Dialog::createdDialogs(); const auto& window : open) window->destruct();
@@ -136,7 +138,7 @@ void LevelPlayer::tap(int column, int row) const {
     for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
 }
 
-// On the most dangerous cherry bomb or bug, or else in the middle.
+// Pours the potion on the most dangerous cherry bomb or bug, or else in the middle.
 bool LevelPlayer::pourPotion() const {
     for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*place->ball());
@@ -212,7 +214,7 @@ std::string LevelPlayer::status() const {
 PlayedLevel::PlayedLevel(const rt::Value& record) {
     main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
     rt::stage().content().add(main);
-    // The last level's offer of another try comes late, and nobody is there to close it.
+    // The retry dialog of the previous level appears late, so it is closed here.
     main->on(rt::DisplayObject::FRAME, main.get(), [] {
         if (RetryLevelDialog::hasInstance()) RetryLevelDialog::getInstance().destruct();
     });
@@ -223,7 +225,7 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 }
 
 PlayedLevel::~PlayedLevel() {
-    // Nobody is there to answer, and the windows of the next level would wait behind these.
+    // Closes the windows that offer to continue a lost level, because they would block the windows of the next level.
     for (Dialog* const offer :
          std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existing(), BossLevelFailedLastChanceDialog::existing(),
                                         NoMoreCombinationsBossDialog::existing()})
@@ -237,7 +239,7 @@ void openOnScreen(drive::Driver& driver, const rt::Value& record) {
     if (player.hasEnded()) waitForResults(driver);
     closeWindows();
     Display::getInstance().hideMainGame();
-    LevelInfoDialog::setLevelData(record); // what "try again" starts
+    LevelInfoDialog::setLevelData(record); // the level that "try again" starts
     Connection::levelData = record;
     Display::switchScreen(Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
     for (double waited = 0; !player.hasLevel() || !player.level().canEscapeGame; waited += frameSeconds) {

@@ -45,7 +45,7 @@ void storeGuestProgress(int level, int gold) {
     save.set("timestamp", std::ceil(rt::wallClock()));
     save["user"].set("level", level);
     save["user"].set("coins", gold);
-    for (int won = 1; won < level; ++won) { // with three stars, two, one, three ...
+    for (int won = 1; won < level; ++won) { // level 1 gets three stars, level 2 two, level 3 one, level 4 three ...
         const int score = levels[std::to_string(won)]["scoreTargets"][std::size_t(2 - (won - 1) % 3)].integer(100);
         save["levels"].push(Value::record({{"level_id", won}, {"score", score}}));
     }

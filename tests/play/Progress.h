@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// What earlier runs would have left in the stores. For the moment before the game starts.
-void storeGuestProgress(int level, int gold); // every level below this one is won, and its lessons are seen
+// These functions store what earlier runs of the game would have left. They must be called before the game starts.
+void storeGuestProgress(int level, int gold); // all lower levels are won and their lessons seen
 void storeLessonsSeen(const std::string& playerId, int level);
-void storeAllLessonsSeen(const std::string& playerId); // the cook never speaks to him
-void storeLastNetwork(const std::string& network);     // the start connects to it again
+void storeAllLessonsSeen(const std::string& playerId); // the game shows this player no lessons
+void storeLastNetwork(const std::string& network);     // the game connects to this network when it starts
 
 } // namespace hollyfen

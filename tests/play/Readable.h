@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// Its texts and buttons lie on the screen, and each text is filled in and fits its box. A list may hide some behind its edge.
+// Expects that all texts and buttons in `object` are on the screen, and that each text fits its box and has no placeholder
+// left. Parts of a clipped list may be off the screen.
 inline void expectReadable(const rt::DisplayObject& object, bool clipped = false) {
     if (!object.visible() || object.name() == "top_holder") return;
     const auto* const text = dynamic_cast<const rt::Text*>(&object);

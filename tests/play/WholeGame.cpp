@@ -8,9 +8,9 @@ namespace hollyfen {
 
 namespace {
 
-// Most frames only move pictures. Where the clock decides nothing, one step takes many of them.
+// Frames per step in levels without a time limit. Most frames only animate, so longer steps save time.
 constexpr int hurried = 12;
-// Seconds. A level that is won fires the bombs that are left, round after round, and the cascades make new ones.
+// Seconds. After a win, the remaining bombs explode in several rounds, and the cascades create new bombs.
 constexpr double longestFinale = 120;
 
 WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {
@@ -25,7 +25,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
             game.hangs = !(rules.player == WholeGame::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
-        const int taken = game.won ? 1 : frames; // a long step ends each cascade late, and the finale is timed
+        const int taken = game.won ? 1 : frames; // the finale is timed, and long steps would make it longer
         rt::app().step(false, taken * rt::ticksPerFrame);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;
@@ -43,7 +43,8 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
 } // namespace
 
 WholeGame WholeGame::play(const rt::Value& record, int seed, Rules rules) {
-    if (record["type"].text() != Game::ON_TIME) // long steps make a turn seem longer than it is, so their complaint is checked
+    // long steps make a turn seem longer, so a hang is checked again with single frames
+    if (record["type"].text() != Game::ON_TIME)
         if (const WholeGame game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);
 }

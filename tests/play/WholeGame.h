@@ -4,24 +4,25 @@
 
 namespace hollyfen {
 
-// One level from its start to its end on stepped time, without a screen, boosters or a lesson. The runtime has to be started.
+// Plays one level from start to end in stepped time, without the game screen, boosters or lessons. The runtime must be
+// running.
 struct WholeGame {
     static constexpr double THINKING_SECONDS = 2; // before each move of a timed level
 
     enum class Player { Simple, Random };
     struct Rules {
         Player player = Player::Simple;
-        bool stopsWhenMet = false; // what follows the last target only adds to the score
+        bool stopsWhenMet = false; // true: stop when all targets are met, because further moves only add to the score
     };
 
     static WholeGame play(const rt::Value& record, int seed, Rules rules);
 
-    bool hangs = false; // the field stayed locked for longer than a turn may take, or was open without a move
+    bool hangs = false; // the field stayed locked for too long, or was open without a possible move
     bool won = false;
     int needed = 0; // moves or seconds until the last target was met
     int score = 0;
-    double seconds = 0; // of the game's time
-    double finale = 0;  // those after the last move
+    double seconds = 0; // game time
+    double finale = 0;  // seconds of game time after the last move
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ WorldTest::WorldTest() {
     driver.preparations.push_back([this] { Deployment::use(world.servers()); });
 }
 
-WorldTest::~WorldTest() { driver.quit(); } // while the world is there
+WorldTest::~WorldTest() { driver.quit(); } // the game must end before the world does
 
 void WorldTest::startAsGuest(int level, int gold) {
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });

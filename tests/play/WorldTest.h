@@ -5,17 +5,19 @@
 
 namespace hollyfen {
 
-// The real game against the stand-in world and the scripted modules. Both starts end on the menu, with the start's requests done.
+// Runs the real game against the stand-in world and the scripted modules. Both start functions return on the menu, after the
+// requests of the start have been answered.
 struct WorldTest : GameTest {
     world::World world;
-    world::Player player; // who is logged in
+    world::Player player; // the logged-in player
 
     WorldTest();
     ~WorldTest() override;
     void startAsGuest(int level = 1, int gold = 30);
-    void startLoggedIn(const world::Player& who = {}); // on a device that remembers his login
+    void startLoggedIn(const world::Player& who = {}); // on a device that remembers the player's login
     rt::Value me() { return accountOf(player.id); }
-    // At the game server, live, once what is under way has been answered; a script, which answers it, asks world::account.
+    // Waits for pending responses, then returns the player's live account at the game server. A script that is passed to
+    // World::script() must call world::account instead, because this function would wait for the script's own response.
     rt::Value accountOf(const std::string& id);
 };
 

@@ -11,7 +11,7 @@
 
 namespace hollyfen {
 
-// A player with quests: those that ship, unless the test offers its own before the start.
+// A player with quests. These are the shipped quests, unless the test calls `offer` before the start.
 struct QuestTest : AroundALevel {
     static QuestManager& quests() { return QuestManager::instance(); }
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
@@ -21,7 +21,7 @@ struct QuestTest : AroundALevel {
                            more.empty() ? "" : ", ", more);
     }
     static std::string after(int id) { return task("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id)); }
-    // It pays 7 and is skipped for 3. `tasks` are joined by commas.
+    // Adds a quest that pays 7 gold and can be skipped for 3. `tasks` is a comma-separated list.
     rt::Value offer(int id, const std::string& tasks, const std::string& start = task("level", 16, 1)) {
         const rt::Value quest = json(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
             "reward": {{"type": "seeds", "count": 7}}, "start_conditions": [{}], "complete_conditions": [{}]}})",
@@ -34,7 +34,7 @@ struct QuestTest : AroundALevel {
         return quest;
     }
 
-    // Without the map: all that the manager holds is read from the save anew.
+    // Reloads all quests from the save, without opening the map.
     static void reopen() {
         QuestManager::destructor();
         quests().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
@@ -48,7 +48,7 @@ struct QuestTest : AroundALevel {
         driver.run(2.5);
     }
 
-    // "3:active 12,4 4:new 0 passed 1 2", as the save has it, which the manager must agree with.
+    // Returns the saved quests, such as "3:active 12,4 4:new 0 passed 1 2". Checks that the manager holds the same state.
     static std::string standing() {
         constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
         const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];

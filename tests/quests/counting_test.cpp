@@ -8,11 +8,11 @@ using namespace hollyfen;
 
 namespace {
 
-struct QuestCounting : QuestTest {};
+struct QuestProgress : QuestTest {};
 
 } // namespace
 
-TEST_F(QuestCounting, AQuestStartsWhenAllItsConditionsAreMetAndCountsOnceItIsBegun) {
+TEST_F(QuestProgress, QuestStartsWhenAllConditionsAreMet) {
     offer(1, task("send_life", 2));
     offer(2, task("send_life", 2), task("level", 21, 1));
     offer(3, task("send_life", 2), task("level_is", 19, 1));
@@ -37,7 +37,7 @@ TEST_F(QuestCounting, AQuestStartsWhenAllItsConditionsAreMetAndCountsOnceItIsBeg
     EXPECT_EQ(standing(), "34:new 0 passed 1");
 }
 
-TEST_F(QuestCounting, TwoQuestsOfOneKeyEachCountEveryValueOnceAlsoAfterARestart) {
+TEST_F(QuestProgress, QuestsOfTheSameTypeCountIndependently) {
     const auto tomatoes = [](int need) { return task("on_field_item", need, 0, R"("item_id": "4")"); };
     offer(1, tomatoes(10));
     offer(2, tomatoes(5));
@@ -51,7 +51,7 @@ TEST_F(QuestCounting, TwoQuestsOfOneKeyEachCountEveryValueOnceAlsoAfterARestart)
     EXPECT_EQ(standing(), "1:done 10 2:done 10 3:active 0,10 passed");
 }
 
-TEST_F(QuestCounting, AListedLevelCountsOnceForEachQuestThatListsIt) {
+TEST_F(QuestProgress, RepeatedWinOfRequiredLevelCountsOnce) {
     offer(1, task("boss_on_levels", 2, 0, R"("levels_required": "10,30")"));
     offer(2, task("boss_on_levels", 2, 0, R"("levels_required": "30,45")"));
     startAsGuest(16);
@@ -65,12 +65,12 @@ TEST_F(QuestCounting, AListedLevelCountsOnceForEachQuestThatListsIt) {
     EXPECT_EQ(standing(), "1:done 2 2:active 1 passed");
 }
 
-TEST_F(QuestCounting, TheCheckersGiveEachConditionItsOwnValueFromThePresentResults) {
+TEST_F(QuestProgress, NewQuestIncludesPlayersEarlierResults) {
     offer(1, task("level", 99, 1) + "," + task("stars", 99, 1) + "," + task("seeds", 99, 1));
     offer(2, task("collect_stars", 99, 1, R"("levels_required": "1,2")"));
     offer(3, task("collect_stars", 99, 1, R"("levels_required": "3")"));
     offer(4, task("max_stars_contract", 3, 1, R"("levels_required": "1,3,16")"));
-    startAsGuest(16, 44); // with three stars, two, one, three ...
+    startAsGuest(16, 44); // the levels have 3, 2, 1, 3, ... stars
     beginAll();
     EXPECT_EQ(standing(), "1:active 15,30,44 2:active 5 3:active 1 4:active 2 passed");
     Connection::endGame(16, 100, BubbleMain::END_GAME_WIN);
@@ -79,9 +79,9 @@ TEST_F(QuestCounting, TheCheckersGiveEachConditionItsOwnValueFromThePresentResul
     EXPECT_NE(standing().find("4:done 3"), std::string::npos) << standing();
 }
 
-TEST_F(QuestCounting, AnOvertakenFriendCountsOnceAndAMisconfiguredQuestHangsNothing) {
+TEST_F(QuestProgress, OvertakingAFriendCountsOnce) {
     offer(1, task("beat_on_map", 99));
-    offer(2, task("seeds", 1'000'000'000)); // adds up what every reload tells it
+    offer(2, task("seeds", 1'000'000'000)); // wrongly configured: each reload adds the player's gold again
     startLoggedIn({.level = 16});
     beginAll();
     for (const auto& each : FriendsManager::instance().appFriends()) each->level = 40;
@@ -93,7 +93,7 @@ TEST_F(QuestCounting, AnOvertakenFriendCountsOnceAndAMisconfiguredQuestHangsNoth
     EXPECT_TRUE(standing().starts_with("1:active 1 ")) << standing();
 }
 
-TEST_F(QuestCounting, ALevelReportsAtItsEndAndSomeThingsOnlyWhenItIsWon) {
+TEST_F(QuestProgress, ProgressIsAddedWhenTheLevelEnds) {
     offer(1, task("on_field_item", 999, 0, R"("item_id": "4")") + "," + task("collect_glass", 999));
     startAsGuest(16);
     beginAll();

@@ -16,9 +16,9 @@ using namespace hollyfen;
 
 namespace {
 
-// Every key is reached through the part of the game that reports it.
-struct QuestFeeding : QuestTest {
-    // What the one quest has counted since the last question: "key 1 key 2".
+// Triggers each quest event through the feature that reports it.
+struct QuestEvents : QuestTest {
+    // Returns the progress of quest 1 since the last call, such as "send_life 1 buy_seeds 240".
     std::string news() {
         std::string text;
         for (const auto& each : quests().activeQuest(1)->complete_conditions)
@@ -39,7 +39,7 @@ struct QuestFeeding : QuestTest {
         }
         driver.run(3);
     }
-    // Three tomatoes win it with its only move.
+    // Opens a level and wins it with its only move, which clears three tomatoes.
     void win(const std::string& more, int bossDamage = 0) {
         rt::Value level = levelRecord(threeTomatoes, json(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
         for (const rt::Value changes = json(more); const auto& [key, value] : changes.members()) level.set(key, value);
@@ -56,11 +56,11 @@ private:
 
 } // namespace
 
-TEST_F(QuestFeeding, WhatAMatchClearsOnTheFieldReachesTheQuests) {
+TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     struct Case {
         const char* key;
         int item;
-        const char *target, *map; // the code goes into that map, in the first column
+        const char *target, *map; // `code` is placed in the first column of this map
         int row, code;
     };
     const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
@@ -106,12 +106,12 @@ TEST_F(QuestFeeding, WhatAMatchClearsOnTheFieldReachesTheQuests) {
     }
 }
 
-TEST_F(QuestFeeding, WhatAWonLevelHasCountedBeforeItsLastChanceCountsToo) {
+TEST_F(QuestEvents, ProgressBeforeLastChanceCountsIfLevelIsWon) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();
     rt::Value level = levelRecord(threeTomatoes, json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"4": 3, "c51": 2}})"));
-    level["groundMap"][6].items()[0] = 51; // of the three
+    level["groundMap"][6].items()[0] = 51; // under one of the three tomatoes
     openOnScreen(driver, level);
     playing.make({2, 5, true});
     tap({"buy_button"});
@@ -122,7 +122,7 @@ TEST_F(QuestFeeding, WhatAWonLevelHasCountedBeforeItsLastChanceCountsToo) {
     EXPECT_EQ(news(), "collect_glass 1");
 }
 
-TEST_F(QuestFeeding, WhatThePickHitsReachesTheQuests) {
+TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
     struct Case {
         const char *piece, *overlay, *counted;
     };
@@ -138,7 +138,7 @@ TEST_F(QuestFeeding, WhatThePickHitsReachesTheQuests) {
     driver.setNetwork(rt::Network::Off);
     beginAll();
     for (const auto& [piece, overlay, counted] : cases) {
-        const bool isWorm = piece == std::string_view("worm"); // no level begins with him above the ground
+        const bool isWorm = piece == std::string_view("worm"); // a level cannot start with the worm above the ground
         rt::Value level = levelRecord(with(quietField, 3, 0, isWorm ? "4" : piece), json(R"({"spiders": {"03": [0, 9, 90]},
             "questRequirements": {"4": 99, "802": 9, "803": 9}, "ingredients": {"800": {"cargo": 1}, "801": {"cargo": 1}}})"));
         level.set("cellMap", mapOf(with(emptyMap, 3, 0, overlay)));
@@ -155,7 +155,7 @@ TEST_F(QuestFeeding, WhatThePickHitsReachesTheQuests) {
     }
 }
 
-TEST_F(QuestFeeding, WhatAPlayerDoesOnTheMapReachesTheQuests) {
+TEST_F(QuestEvents, GiftsPurchasesAndBoostersAdvanceQuests) {
     offer(1, tasksOf({"send_life", "receive_life", "buy_seeds"}) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
                  task("buy_amulet", 9, 1));
     startLoggedIn({.level = 17, .gold = 999});
@@ -189,7 +189,7 @@ TEST_F(QuestFeeding, WhatAPlayerDoesOnTheMapReachesTheQuests) {
     }
 }
 
-TEST_F(QuestFeeding, HowALevelIsWonReachesTheQuests) {
+TEST_F(QuestEvents, SpecialLevelWinsAdvanceQuests) {
     offer(1, tasksOf({"beat_on_lvl", "beat_on_map", "post_level_complete", "mushroom_infected", "win_with_sand_worm",
                       "mega_harvest", "boss_any", "boss_hard"}) +
                  "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")"));
@@ -206,13 +206,13 @@ TEST_F(QuestFeeding, HowALevelIsWonReachesTheQuests) {
         win(R"({"id": 16})");
     };
     const auto boast = [&] {
-        lookAt("14", ""); // nobody to beat
+        lookAt("14", ""); // no friend to beat
         rt::Value more = json(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
         more.set("cellMap", mapOf(with(emptyMap, 7, 0, "61")));
         win(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
-    const auto beatBossWithoutSubscriptions = [&] { // where they are sold, no boss counts as a hard one
+    const auto beatBossWithoutSubscriptions = [&] { // if the shop sells subscriptions, no boss counts as hard
         rt::Value items = rt::Value::list();
         for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())
             if (item["id"].integer() != ShopListItems::VIP_SUBSCRIPTION) items.push(item);
@@ -231,7 +231,7 @@ TEST_F(QuestFeeding, HowALevelIsWonReachesTheQuests) {
     }
 }
 
-TEST_F(QuestFeeding, AWinThatTheEndOfTheGameCutsOffCountsOnceAtTheNextStart) {
+TEST_F(QuestEvents, WinCountsOnceAfterGameIsKilled) {
     offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);

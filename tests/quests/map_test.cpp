@@ -20,7 +20,7 @@ namespace {
 struct QuestsOnTheMap : QuestTest {
     void SetUp() override {
         QuestTest::SetUp();
-        driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); }); // the lesson
+        driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); }); // no lesson
     }
     void open(int slot = 1) {
         driver.press("quests/" + std::to_string(slot));
@@ -30,7 +30,7 @@ struct QuestsOnTheMap : QuestTest {
         press<QuestDialog>("skip_button");
         driver.run(2);
     }
-    // The ids from the top, once the icons have come to rest in their slots.
+    // Returns the quest ids from top to bottom after the icons have stopped moving.
     std::string column() {
         driver.run(1);
         std::string ids;
@@ -50,7 +50,7 @@ struct QuestsOnTheMap : QuestTest {
 
 } // namespace
 
-TEST_F(QuestsOnTheMap, TheFirstQuestComesIsDoneInALevelAndPays) {
+TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     startAsGuest(16, 0);
     driver.press("btnPlay");
     await([] { return Display::isMap(); }, "the map");
@@ -83,10 +83,10 @@ TEST_F(QuestsOnTheMap, TheFirstQuestComesIsDoneInALevelAndPays) {
     EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(standing(), "4:new 0 passed 3");
     EXPECT_EQ(column(), "4");
-    EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest posts nothing";
+    EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest is not asked to share";
 }
 
-TEST_F(QuestsOnTheMap, ASkipTakesItsPriceOrOpensTheBank) {
+TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     startAsGuest(16, 2);
     goToQuests();
     open();
@@ -106,7 +106,7 @@ TEST_F(QuestsOnTheMap, ASkipTakesItsPriceOrOpensTheBank) {
     EXPECT_EQ(Main::player.coins(), 0);
 }
 
-TEST_F(QuestsOnTheMap, AQuestThatIsDoneWhileItsSkipIsConfirmedCostsNothing) {
+TEST_F(QuestsOnTheMap, QuestCompletedDuringSkipConfirmationCostsNothing) {
     startAsGuest(16, 3);
     goToQuests();
     open();
@@ -118,7 +118,7 @@ TEST_F(QuestsOnTheMap, AQuestThatIsDoneWhileItsSkipIsConfirmedCostsNothing) {
     EXPECT_EQ(Main::player.coins(), 3);
 }
 
-TEST_F(QuestsOnTheMap, AnOpenWindowTurnsIntoTheRewardWhichIsPaidOnceHoweverTheScreenTurns) {
+TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     offer(3, task("send_life", 1));
     offer(4, task("level", 5, 1)).set("reward", rt::Value::record());
     startLoggedIn({.level = 16, .gold = 10});
@@ -138,14 +138,14 @@ TEST_F(QuestsOnTheMap, AnOpenWindowTurnsIntoTheRewardWhichIsPaidOnceHoweverTheSc
     EXPECT_FALSE(QuestDialog::existing());
     EXPECT_EQ(me()["user"]["coins"].integer(), 17);
 
-    open(); // met before it was begun, and without a reward
+    open(); // completed before it was begun, and without a reward
     driver.key("back");
     driver.run(2);
     EXPECT_EQ(standing(), "passed 3 4");
     EXPECT_EQ(Main::player.coins(), 17);
 }
 
-TEST_F(QuestsOnTheMap, AnAcceptedRewardIsPaidAndPostedOnce) {
+TEST_F(QuestsOnTheMap, AcceptedRewardIsPaidAndSharedOnce) {
     offer(3, task("send_life", 1));
     startLoggedIn({.level = 16, .gold = 10});
     goToQuests();
@@ -158,7 +158,7 @@ TEST_F(QuestsOnTheMap, AnAcceptedRewardIsPaidAndPostedOnce) {
     EXPECT_EQ(posts, 1);
 }
 
-TEST_F(QuestsOnTheMap, ThreeIconsStackAndAFourthComesInAtTheTop) {
+TEST_F(QuestsOnTheMap, NewQuestIconAppearsAtTheTop) {
     for (const int id : {1, 2, 3}) offer(id, task("send_life", 9));
     offer(4, task("send_life", 9), task("level", 17, 1));
     offer(5, task("send_life", 9), after(3));
@@ -180,7 +180,7 @@ TEST_F(QuestsOnTheMap, ThreeIconsStackAndAFourthComesInAtTheTop) {
     EXPECT_FALSE(QuestDialog::existing());
 }
 
-TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
+TEST_F(QuestsOnTheMap, EveryShippedQuestCanBeReached) {
     startAsGuest(120, 9999);
     goToQuests();
     int gold = 0;
@@ -198,7 +198,7 @@ TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
     EXPECT_NEAR(gold, 450, 20);
 }
 
-TEST_F(QuestsOnTheMap, TheyComeWithTheWinThatOpensTheirLevel) {
+TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
     startAsGuest(15);
     goToQuests();
     EXPECT_FALSE(driver.find("quests"));
@@ -207,10 +207,10 @@ TEST_F(QuestsOnTheMap, TheyComeWithTheWinThatOpensTheirLevel) {
     EXPECT_EQ(column(), "3");
 }
 
-TEST_F(QuestsOnTheMap, TheWindowAsksTheNetworkForGroupAndFriendsAndOffersToInviteMore) {
+TEST_F(QuestsOnTheMap, QuestDialogUpdatesGroupAndFriendConditions) {
     offer(1, task("group", 1, 1));
     offer(2, task("app_friends", 9)).set("needSocialConnect", true);
-    startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // the one network that tells of groups
+    startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // the only network that reports groups
     goToQuests();
     for (int visit = 0; visit < 2; ++visit) {
         open(2);
@@ -223,7 +223,7 @@ TEST_F(QuestsOnTheMap, TheWindowAsksTheNetworkForGroupAndFriendsAndOffersToInvit
     EXPECT_EQ(standing(), "1:reward 1 2:active 4 passed");
 }
 
-TEST_F(QuestsOnTheMap, AWindowThatHasNotComeYetStaysOutOfALevelAndKeepsItsReward) {
+TEST_F(QuestsOnTheMap, StartingALevelCancelsThePendingQuestDialog) {
     offer(1, task("level", 5, 1));
     startAsGuest(16, 0);
     goToQuests();

@@ -32,7 +32,7 @@ std::string oldFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
     const auto number = [](char small) { return "\x04"s + small; };
-    const std::string task = "\x0a\x01"s + // an object of the kind that came first
+    const std::string task = "\x0a\x01"s + // an object that reuses the first class definition
                              text("id") + number(0) + text("type") + '\x06' + text("use_booster") + text("item_id") + '\x06' +
                              text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") + number(2) +
                              text("track_type") + number(0) + '\x01';
@@ -44,7 +44,7 @@ std::string oldFile(const std::string& version) {
 
 } // namespace
 
-TEST_F(QuestStorage, TheServersQuestsAreMergedSoThatNoProgressIsLost) {
+TEST_F(QuestStorage, MergingServerQuestsLosesNoProgress) {
     offer(1, task("send_life", 1), task("level", 99, 1));
     startAsGuest(16);
     store(lists("3, 4",
@@ -60,7 +60,7 @@ TEST_F(QuestStorage, TheServersQuestsAreMergedSoThatNoProgressIsLost) {
     }
 }
 
-TEST_F(QuestStorage, AnUnreadableRecordCostsOnlyItselfAndAReplacedSaveIsFollowed) {
+TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
     offer(1, task("send_life", 1), task("level", 99, 1));
     startAsGuest(16);
     store(lists(R"(3, "x")", {"17", record(8, 3, 10), R"({"quest_id": 9, "state": 3, "complete_conditions": [4]})"}));
@@ -78,7 +78,7 @@ TEST_F(QuestStorage, AnUnreadableRecordCostsOnlyItselfAndAReplacedSaveIsFollowed
     EXPECT_EQ(standing(), "passed 4 8");
 }
 
-TEST_F(QuestStorage, ALoggedInPlayerGoesOnWhereAnotherDeviceLeftOffAndTheServerHearsEachStep) {
+TEST_F(QuestStorage, LoginContinuesQuestsFromAnotherDevice) {
     offer(8, task("send_life", 99));
     world::join(world, {.level = 16});
     world::account(world, "fbm", "100000").set("quest_data", rt::json::write(lists("3", {record(8, 3, 10)})));
@@ -94,7 +94,7 @@ TEST_F(QuestStorage, ALoggedInPlayerGoesOnWhereAnotherDeviceLeftOffAndTheServerH
     EXPECT_EQ(standing(), "8:active 11 passed 3");
 }
 
-TEST_F(QuestStorage, AnOldFileBringsItsQuestsToTheMapAndNeverTakesBackLaterProgress) {
+TEST_F(QuestStorage, OldQuestFileIsImportedWithoutLosingLaterProgress) {
     driver.preparations.push_back([] { rt::storage().write("no", oldFile("100300600")); });
     startAsGuest(17);
     goToQuests();
@@ -107,7 +107,7 @@ TEST_F(QuestStorage, AnOldFileBringsItsQuestsToTheMapAndNeverTakesBackLaterProgr
     EXPECT_EQ(standing(), "5:active 3 passed 3 4");
 }
 
-TEST_F(QuestStorage, AnOldFileOfAnyLayoutIsReadAndADamagedOneHarmsNothing) {
+TEST_F(QuestStorage, DamagedOldQuestFilesCauseNoErrors) {
     startAsGuest(16);
     const std::string whole = oldFile("7");
     EXPECT_EQ(OldQuestFile::read(whole)["activeQuests"].size(), 1u);
@@ -135,7 +135,7 @@ TEST_F(QuestStorage, AnOldFileOfAnyLayoutIsReadAndADamagedOneHarmsNothing) {
     }
 }
 
-TEST(QuestsAcrossRuns, WhatWasCountedAndPaidOutlivesAKill) {
+TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
     const Lives lives;
     lives.live([](Life& life) {
         life.startAsGuest(18, 0);

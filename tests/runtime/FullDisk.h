@@ -3,7 +3,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// While it lasts, a write that needs room just fails: one beyond this size of any file.
+// Simulates a full disk: while this object exists, writes beyond `longestFile` bytes of any file fail.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t longestFile = 0) {

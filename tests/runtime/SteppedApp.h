@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// The runtime without a picture, stepped by hand.
+// Runs the runtime without graphics. The test advances it step by step.
 class SteppedApp : public testing::Test {
 protected:
     SteppedApp() {

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// A player's folder of its own for each test.
+// Gives each test its own storage folder.
 class TemporaryStorage : public testing::Test {
 protected:
     TemporaryStorage() : folder(scratchPath("storage")) { rt::setStorageFolder(folder); }

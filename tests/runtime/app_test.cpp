@@ -12,7 +12,7 @@
 
 using namespace rt;
 
-// The loop looks at two clocks, of which one stands still in a device that sleeps.
+// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues and CLOCK_MONOTONIC stops.
 static int hung = 0, slept = 0; // seconds
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));
@@ -23,12 +23,12 @@ extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
 
 namespace {
 
-struct Frames : SteppedApp {
+struct GameLoop : SteppedApp {
     std::string told;
     auto tell(const char* text) {
         return [this, text] { told += text; };
     }
-    void answer() { // fails at once, and is told like any other
+    void answer() { // fails immediately, but is reported like any other response
         http().setOnline(false);
         http().get("http://localhost/", forever(), [this](const HttpResult&) { told += "answer "; });
     }
@@ -36,7 +36,7 @@ struct Frames : SteppedApp {
 
 } // namespace
 
-TEST_F(Frames, EveryPartOfAFrameHasItsPlace) {
+TEST_F(GameLoop, FrameStagesRunInFixedOrder) {
     timers().every(0, forever(), tell("timer "));
     rt::clock().every(0, forever(), tell("clock "));
     stage().on(DisplayObject::FRAME, forever(), tell("frame "));
@@ -46,7 +46,7 @@ TEST_F(Frames, EveryPartOfAFrameHasItsPlace) {
     EXPECT_EQ(told, "invoke answer frame clock timer ");
 }
 
-TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
+TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);
     steps(10);
@@ -62,8 +62,8 @@ TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
-// Also while it loads, when frames go on in the background.
-TEST_F(Frames, ADeviceThatSleepsTakesTheGameToTheBackground) {
+// Also while the game loads, when frames continue in the background.
+TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);
     app().on(App::ACTIVATE, forever(), tell("active "));
@@ -79,8 +79,8 @@ TEST_F(Frames, ADeviceThatSleepsTakesTheGameToTheBackground) {
     EXPECT_DOUBLE_EQ(place, 2);
 }
 
-// The game saves when it goes and when it returns.
-TEST_F(Frames, ADiskThatHangsInAnAbsenceMakesNoSecondOneButAnotherSleepDoes) {
+// The game saves when it is deactivated and when it is activated. Here, each save takes 12 seconds.
+TEST_F(GameLoop, SlowSavingIsNotMistakenForSleep) {
     int frames = 0, returns = 0;
     for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
     app().on(App::DEACTIVATE, forever(), tell("away "));
@@ -93,8 +93,8 @@ TEST_F(Frames, ADiskThatHangsInAnAbsenceMakesNoSecondOneButAnotherSleepDoes) {
     hung = 0;
 }
 
-// Each asks for the next, until five have come between the same two frames.
-TEST_F(Frames, AnswersArriveWhileTheLoopWaitsAndASlowOneHoldsUpNoOther) {
+// Each response sends the next request, until five responses have arrived between two frames.
+TEST_F(GameLoop, HttpResponsesArriveBetweenFrames) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),
         quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int frames = 0, answers = 0;
@@ -113,7 +113,7 @@ TEST_F(Frames, AnswersArriveWhileTheLoopWaitsAndASlowOneHoldsUpNoOther) {
     EXPECT_EQ(app().run(), 0);
 }
 
-TEST_F(Frames, ASecondStartHandsItsArgumentsToTheFirstAndEnds) {
+TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
     app().on(App::INVOKE, forever(), [this](Event& event) {
         for (const Value& argument : event.data.items()) told += argument.text() + " ";
     });
@@ -132,7 +132,7 @@ TEST_F(Frames, ASecondStartHandsItsArgumentsToTheFirstAndEnds) {
     EXPECT_EQ(told, "hollyfen://gift?a=1 network=vkm ");
 }
 
-TEST_F(Frames, AClosedWindowGoesToTheBackgroundAndThenExits) {
+TEST_F(GameLoop, ClosingWindowDeactivatesGameThenExits) {
     app().on(App::ACTIVATE, forever(), tell("active "));
     app().on(App::DEACTIVATE, forever(), tell("inactive "));
     app().on(App::EXITING, forever(), tell("exiting"));

@@ -35,35 +35,35 @@ protected:
     Owner owner_;
 };
 
-TEST_F(ArmatureTest, TellsTheEndOfACountedStateOnce) {
+TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_TRUE(snail_->play("CRAWL"));
-    EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK"); // what goes with it
+    EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK"); // CRAWL also plays this state of the eyes
     run(3.9);
     EXPECT_EQ(told_, "again ");
     run(3);
     EXPECT_EQ(told_, "again CRAWL ");
-    EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // rests on the last pose
+    EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // stays in the last pose
     snail_->play("IDLE");
     run(5);
-    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // for ever
+    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats forever
     snail_->play("IDLE", 1);
     run(1);
     EXPECT_TRUE(told_.ends_with("IDLE "));
 }
 
-TEST_F(ArmatureTest, StartsTheNextStateInTheCallOfTheLast) {
+TEST_F(ArmatureTest, CompletionListenerMayStartNextAnimation) {
     snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) {
         if (event.data.text() == "CRAWL") snail_->play("MISSING");
     });
     snail_->play("CRAWL", 1);
     run(2);
     EXPECT_EQ(told_, "CRAWL ");
-    run(0.01); // a state that nobody drew ends at once, because somebody waits for it
+    run(0.01); // a missing state completes immediately, because callers may wait for it
     EXPECT_EQ(told_, "CRAWL MISSING ");
     EXPECT_FALSE(snail_->playing());
 }
 
-TEST_F(ArmatureTest, MovesAPictureThatLivesElsewhere) {
+TEST_F(ArmatureTest, BoneMovesPictureInAnotherContainer) {
     const auto scene = make<Sprite>(), below = make<Sprite>();
     scene->add(below);
     below->setPosition(7, -30);
@@ -81,19 +81,19 @@ TEST_F(ArmatureTest, MovesAPictureThatLivesElsewhere) {
     EXPECT_EQ(below->childCount(), 0);
 }
 
-TEST_F(ArmatureTest, HangsAnyObjectOnABone) {
+TEST_F(ArmatureTest, AnyObjectCanReplaceBonePicture) {
     const auto avatar = make<Quad>(10, 10);
     avatar->setScale(2);
     snail_->bonePicture("shell")->dispose();
     snail_->setBonePicture("shell", avatar);
-    EXPECT_EQ(snail_->indexOf(*avatar), 1); // between body and eyes, as the skeleton has it
+    EXPECT_EQ(snail_->indexOf(*avatar), 1); // between body and eyes, as in the skeleton
     run(0.1);
     EXPECT_NEAR(avatar->x(), -6, 1e-9);
     EXPECT_NEAR(avatar->scaleX(), 2, 1e-9);
-    snail_->setBonePicture("nobody", avatar); // changes nothing
+    snail_->setBonePicture("nobody", avatar); // does nothing: there is no such bone
 }
 
-TEST_F(ArmatureTest, KeepsItsOwnSkeletonWhenTheNameIsUsedAgain) {
+TEST_F(ArmatureTest, ArmatureKeepsSkeletonWhenNameIsReused) {
     factory_.addSkeleton("snail", R"({"name": "other", "armatures": {"SLUG": {"bones": []}}})");
     EXPECT_EQ(snail_->states(), (std::vector<std::string>{"CRAWL", "IDLE"}));
     EXPECT_EQ(factory_.build("SNAIL", "snail"), nullptr);

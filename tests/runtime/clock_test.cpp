@@ -13,14 +13,14 @@ struct Thing : Owner {
     using Owner::end;
 };
 
-class Clocks : public SteppedApp {
+class TweensAndTimers : public SteppedApp {
 protected:
     Thing thing;
     std::string told;
     auto tell(std::string text) {
         return [this, text] { told += text; };
     }
-    // What has been told, with the step in which it came.
+    // Returns the number of each step in which a callback ran, followed by the callbacks' texts.
     std::string stepsUntil(int last) {
         std::string log;
         for (int i = 1; i <= last; ++i) {
@@ -34,7 +34,7 @@ protected:
 
 } // namespace
 
-TEST_F(Clocks, TheTweenOfHalfASecondEndsBeforeTheTimerOf500MsInTheSameFrame) {
+TEST_F(TweensAndTimers, TweenCompletesBeforeTimerInSameFrame) {
     timers().after(500, &thing, tell("timer"));
     rt::clock().after(0.5, &thing, tell("delayed"));
     rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(tell("tween"));
@@ -42,8 +42,8 @@ TEST_F(Clocks, TheTweenOfHalfASecondEndsBeforeTheTimerOf500MsInTheSameFrame) {
     EXPECT_EQ(thing.place, 10);
 }
 
-// Also when it starts within the frame, before or after the clocks have moved.
-TEST_F(Clocks, WhatStartsInOneFrameFirstMovesInTheNext) {
+// This holds whether the tween is created before or after the clocks advance in that frame.
+TEST_F(TweensAndTimers, NewTweenStartsInNextFrame) {
     Clock level;
     Thing other;
     rt::clock().add(level);
@@ -61,10 +61,10 @@ TEST_F(Clocks, WhatStartsInOneFrameFirstMovesInTheNext) {
     EXPECT_DOUBLE_EQ(thing.place, 29);
 }
 
-TEST_F(Clocks, AClockTakenOffHaltsWhatIsOnItButNotTimers) {
+TEST_F(TweensAndTimers, RemovedClockPausesTweensButNotTimers) {
     Clock level;
     rt::clock().add(level);
-    rt::clock().add(level); // once
+    rt::clock().add(level); // the second call has no effect
     level.tween(&thing, 1).to(thing.place, 60);
     const auto call = level.after(0.5, &thing, tell("call"));
     timers().after(500, &thing, tell("timer"));
@@ -77,11 +77,11 @@ TEST_F(Clocks, AClockTakenOffHaltsWhatIsOnItButNotTimers) {
     level.remove(call);
     steps(20);
     EXPECT_DOUBLE_EQ(thing.place, 40);
-    level.add(call); // keeps what it had counted
+    level.add(call); // continues with its remaining delay
     EXPECT_EQ(stepsUntil(20), "10call ");
 }
 
-TEST_F(Clocks, NothingIsCalledForAnOwnerThatHasEnded) {
+TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerEnds) {
     auto owner = std::make_unique<Thing>();
     const auto all = [&](const char* name) {
         rt::clock().tween(owner.get(), 0).to(owner->place, 1).onStart(tell(name)).onUpdate(tell(name)).onComplete(tell(name));
@@ -100,7 +100,7 @@ TEST_F(Clocks, NothingIsCalledForAnOwnerThatHasEnded) {
     EXPECT_EQ(stepsUntil(3), "");
 }
 
-TEST_F(Clocks, AnythingMayBeTakenOffInsideItsOwnCallback) {
+TEST_F(TweensAndTimers, CallbackMayRemoveItsOwnTweenOrTimer) {
     const auto stop = [&](const char* name) {
         return [this, name] {
             told += name;
@@ -125,15 +125,15 @@ TEST_F(Clocks, AnythingMayBeTakenOffInsideItsOwnCallback) {
     EXPECT_EQ(timer, 0u);
 }
 
-TEST_F(Clocks, ATweenReadsItsStartAfterTheDelayAndEndsExactly) {
+TEST_F(TweensAndTimers, DelayedTweenReadsStartValueAfterDelay) {
     rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(tell("start"));
     steps(6);
-    thing.place = 1e9; // far enough for the sum of start and way to miss the end
+    thing.place = 1e9; // so large that start + (end - start) is not exactly the end
     EXPECT_EQ(stepsUntil(6), "1start ");
     EXPECT_EQ(thing.place, 0.3);
 }
 
-TEST_F(Clocks, LegsGoBackTheWayTheyCame) {
+TEST_F(TweensAndTimers, ReversedTweenRunsBackAndForth) {
     rt::clock().tween(&thing, 0.05, Ease::InQuad).to(thing.place, 9).repeat(3, 0.05).reverse().onComplete(tell("end"));
     std::vector<double> places;
     for (int i = 0; i < 16; ++i) {
@@ -144,9 +144,9 @@ TEST_F(Clocks, LegsGoBackTheWayTheyCame) {
     EXPECT_EQ(told, "end");
 }
 
-TEST_F(Clocks, TheTweenThatMovesLaterWinsAndTheEndMayChangeOnTheWay) {
+TEST_F(TweensAndTimers, NewerTweenOverridesOlderTween) {
     rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
-    Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29); // from 1, where the first has just put it
+    Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29); // starts at 1, set by the first tween
     steps(10);
     EXPECT_DOUBLE_EQ(thing.place, -9);
     EXPECT_DOUBLE_EQ(thing.size, 11);
@@ -156,7 +156,7 @@ TEST_F(Clocks, TheTweenThatMovesLaterWinsAndTheEndMayChangeOnTheWay) {
     EXPECT_EQ(thing.place, 90);
 }
 
-TEST_F(Clocks, ATweenIsUsedAgainFromItsOwnEnd) {
+TEST_F(TweensAndTimers, TweenCanRestartInCompletionCallback) {
     const auto tween = std::make_shared<Tween>(&thing, 0.05);
     tween->to(thing.place, 3).onComplete([&] {
         told += "first";
@@ -168,7 +168,7 @@ TEST_F(Clocks, ATweenIsUsedAgainFromItsOwnEnd) {
     EXPECT_FALSE(rt::clock().contains(*tween));
 }
 
-TEST_F(Clocks, TimersOfOneTimeComeInOrderOfSetting) {
+TEST_F(TweensAndTimers, SimultaneousTimersFireInCreationOrder) {
     timers().after(100, &thing, [&] {
         told += 'a';
         timers().after(0, &thing, tell("0"));
@@ -178,7 +178,7 @@ TEST_F(Clocks, TimersOfOneTimeComeInOrderOfSetting) {
     EXPECT_EQ(stepsUntil(20), "3b 6abc 70 ");
 }
 
-TEST_F(Clocks, AFailingCallStopsNeitherTheFrameNorItsTween) {
+TEST_F(TweensAndTimers, ThrowingCallbackDoesNotStopItsTween) {
     setErrorHandler([&](const std::string&, const std::string& what) { told += what; });
     rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(tell("end"));
     rt::clock().after(0, &thing, tell("next"));
@@ -186,7 +186,7 @@ TEST_F(Clocks, AFailingCallStopsNeitherTheFrameNorItsTween) {
     setErrorHandler({});
 }
 
-TEST_F(Clocks, AClipMovesOnlyOnAClockAndReportsItsEndOnce) {
+TEST_F(TweensAndTimers, FrameClipPlaysOnlyWhenAddedToAClock) {
     std::vector<TexturePtr> pictures;
     for (int i = 0; i < 3; ++i) pictures.push_back(Texture::fromColor(8, 8, 0));
     const auto clip = make<FrameClip>(pictures, 30);

@@ -19,7 +19,7 @@ struct DeviceTest : SteppedApp {
 
 } // namespace
 
-TEST_F(DeviceTest, AnAlertTakesAllTouchesAndAnswersOnceInALaterFrame) {
+TEST_F(DeviceTest, AlertBlocksTouchesAndReportsOneAnswer) {
     int touched = 0;
     auto game = make<Quad>(stage().pixelWidth(), stage().pixelHeight());
     stage().content().add(game);
@@ -42,10 +42,10 @@ TEST_F(DeviceTest, AnAlertTakesAllTouchesAndAnswersOnceInALaterFrame) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().desk->alertButtons().empty());
-    EXPECT_EQ(before, 2); // only the second tap at that place, when the alert was gone
+    EXPECT_EQ(before, 2); // start and end of the second tap on "Later": the alert was already gone
 }
 
-TEST_F(DeviceTest, OnlyWebAndMailLinksOpen) {
+TEST_F(DeviceTest, OnlyWebAndMailLinksAreOpened) {
     for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "/bin/sh", "-h", "", "https://a\n-b"})
         EXPECT_FALSE(device().desk->openLink(url)) << url;
 }

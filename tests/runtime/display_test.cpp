@@ -10,10 +10,10 @@ using namespace rt;
 
 namespace {
 
-class Display : public testing::Test {
+class DisplayObjects : public testing::Test {
 protected:
-    Display() { stage().resize(400, 600); }
-    ~Display() override { stage().clear(); }
+    DisplayObjects() { stage().resize(400, 600); }
+    ~DisplayObjects() override { stage().clear(); }
 
     template <class T, class... Args>
     std::shared_ptr<T> show(const char* name, Sprite& parent, Args... args) {
@@ -29,7 +29,7 @@ protected:
     std::string heard;
 };
 
-TEST_F(Display, ComingAndGoingReachesEveryNodeOnce) {
+TEST_F(DisplayObjects, AddingAndRemovingNotifiesEveryNodeOnce) {
     const auto panel = make<Sprite>();
     const auto list = show<Sprite>("list", *panel);
     const auto row = show<Quad>("row", *list, 10, 10);
@@ -39,15 +39,15 @@ TEST_F(Display, ComingAndGoingReachesEveryNodeOnce) {
 
     show<Quad>("other", *list, 10, 10);
     takeHeard();
-    list->add(row); // raised over the other
+    list->add(row); // moves the row above the other child
     EXPECT_EQ(list->indexOf(*row), 1);
-    EXPECT_EQ(takeHeard(), "") << "a child that stays with its parent has not moved";
+    EXPECT_EQ(takeHeard(), "") << "reordering within the same parent sends no events";
 
     stage().above().add(row);
     EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
 }
 
-TEST_F(Display, HandlersMayFreeWhatTheyLike) {
+TEST_F(DisplayObjects, ListenersMayDisposeAnyObject) {
     const auto panel = make<Sprite>();
     const auto first = show<Sprite>("first", *panel);
     const auto second = show<Sprite>("second", *panel);
@@ -74,27 +74,27 @@ TEST_F(Display, HandlersMayFreeWhatTheyLike) {
     }
 }
 
-TEST_F(Display, HandlersOfARemovalCannotTieKnots) {
+TEST_F(DisplayObjects, RemovalListenerCannotCreateCycle) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
-    b->add(a); // must leave its parent first, and then holds b itself
+    b->add(a); // removes a from its parent first; the listener then adds b to a
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
     b->on(DisplayObject::REMOVED, forever(), [&] { stage().content().add(b); });
     b->dispose();
     EXPECT_TRUE(b->disposed());
-    EXPECT_EQ(b->parent(), nullptr) << "what is being freed cannot be shown again";
+    EXPECT_EQ(b->parent(), nullptr) << "an object cannot be added again while it is being disposed";
 }
 
-TEST_F(Display, MemoryOfTheFreedGoesAtTheEndOfTheFrame) {
+TEST_F(DisplayObjects, DisposedObjectIsDestroyedAfterTheFrame) {
     std::weak_ptr<Quad> seen;
     {
         const auto quad = stage().content().add(make<Quad>(1, 1));
         seen = quad;
         quad->on("tap", forever(), [raw = quad.get()] {
             raw->removeFromParent(true);
-            raw->setAlpha(0.5); // still there
+            raw->setAlpha(0.5); // the object still exists
         });
     }
     seen.lock()->dispatch("tap");
@@ -104,7 +104,7 @@ TEST_F(Display, MemoryOfTheFreedGoesAtTheEndOfTheFrame) {
     EXPECT_TRUE(seen.expired());
 }
 
-TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
+TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     const auto outer = stage().content().add(make<Sprite>());
     const auto inner = outer->add(make<Sprite>());
     const auto quad = inner->add(make<Quad>(40, 20));
@@ -112,7 +112,7 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
     outer->setRotation(std::numbers::pi / 4);
     inner->setRotation(-std::numbers::pi / 4);
     inner->setScaleX(-2);
-    const Rect box = quad->boundsIn(stage()); // the turns cancel out, so no corner of a bigger box may show
+    const Rect box = quad->boundsIn(stage()); // the rotations cancel out, so the bounds are not enlarged
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
@@ -122,7 +122,7 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
 
     inner->setRotation(0);
     inner->setWidth(20);
-    EXPECT_DOUBLE_EQ(inner->scaleX(), -0.5) << "mirrored it stays";
+    EXPECT_DOUBLE_EQ(inner->scaleX(), -0.5) << "the object stays mirrored";
     inner->setVisible(false);
     EXPECT_DOUBLE_EQ(inner->width(), 20);
     inner->setRotation(3 * std::numbers::pi / 2);
@@ -130,7 +130,7 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
 
     const auto holder = outer->add(make<Holder>(30, 10));
     holder->setRotation(std::numbers::pi / 4);
-    EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "an empty box turns as well";
+    EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "the area of an empty holder rotates too";
 
     inner->setPivot(3, 4);
     const Matrix leaning{1, 0.5, -0.2, 2, 7, 8};
@@ -140,7 +140,7 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
         EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
-// Covers everything but a hole.
+// Takes touches everywhere except in a square hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}
@@ -149,7 +149,7 @@ public:
     }
 };
 
-TEST_F(Display, TouchesReachWhatAPlayerWouldHit) {
+TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
     const auto below = stage().content().add(make<Holder>(400, 600));
     const auto overlay = stage().above().add(make<Overlay>());
     EXPECT_EQ(stage().hitTest({120, 120}), below.get());
@@ -169,10 +169,10 @@ TEST_F(Display, TouchesReachWhatAPlayerWouldHit) {
     EXPECT_EQ(stage().hitTest({20, 20}), letters.get());
     EXPECT_EQ(stage().hitTest({60, 60}), below.get());
     below->setScaleX(0);
-    EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without any width cannot be hit";
+    EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without width cannot be hit";
 }
 
-class Fingers : public Display {
+class TouchInput : public DisplayObjects {
 protected:
     void listen(DisplayObject& object, std::string name) {
         object.on(DisplayObject::TOUCH, forever(), [this, name](Event& event) {
@@ -184,7 +184,7 @@ protected:
     }
 };
 
-TEST_F(Fingers, ATouchKeepsItsTarget) {
+TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     const auto left = stage().content().add(make<Quad>(100, 100)), right = stage().content().add(make<Quad>(100, 100));
     right->setX(200);
     listen(*left, "left");
@@ -193,14 +193,14 @@ TEST_F(Fingers, ATouchKeepsItsTarget) {
     stage().touch(1, TouchPhase::Began, {10, 10});
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
-    stage().touch(1, TouchPhase::Moved, {10, 10}); // no finger is down
+    stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored: no finger is down
     EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
     stage().touch(0, TouchPhase::Hover, {10, 10});
     stage().touch(0, TouchPhase::Hover, {210, 10});
     EXPECT_EQ(takeHeard(), "left hover; stage hover; left left; right hover; stage hover; ");
 }
 
-TEST_F(Fingers, AListScrollsOnWhenTheRowUnderTheFingerGoes) {
+TEST_F(TouchInput, TouchContinuesOnParentWhenTargetIsRemoved) {
     const auto list = stage().content().add(make<Holder>(100, 100));
     const auto row = list->add(make<Quad>(100, 20));
     listen(*list, "list");
@@ -213,7 +213,7 @@ TEST_F(Fingers, AListScrollsOnWhenTheRowUnderTheFingerGoes) {
     EXPECT_EQ(takeHeard(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
 }
 
-TEST_F(Fingers, TwoFingersPinchWhatLiesUnderBoth) {
+TEST_F(TouchInput, TwoFingersPinchTheirCommonParent) {
     const auto map = stage().content().add(make<Sprite>());
     map->add(make<Quad>(100, 100));
     map->add(make<Quad>(100, 100))->setX(100);
@@ -237,10 +237,10 @@ TEST_F(Fingers, TwoFingersPinchWhatLiesUnderBoth) {
     stage().touch(2, TouchPhase::Moved, {190, 50});
     EXPECT_FALSE(ended);
     stage().cancelTouches();
-    EXPECT_TRUE(ended) << "the game went to the background";
+    EXPECT_TRUE(ended) << "cancelling the touches ends the pinch";
 }
 
-TEST_F(Fingers, WhoPinchesDoesNotTap) {
+TEST_F(TouchInput, PinchCancelsTap) {
     const auto map = stage().content().add(make<Quad>(200, 100));
     listen(*map, "map");
     for (const auto& [pinches, way, told] :
@@ -250,7 +250,7 @@ TEST_F(Fingers, WhoPinchesDoesNotTap) {
         stage().touch(2, TouchPhase::Began, {150, 50});
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});
         takeHeard();
-        stage().touch(1, TouchPhase::Ended, {50, 50}); // it lay still
+        stage().touch(1, TouchPhase::Ended, {50, 50}); // this finger has not moved
         EXPECT_EQ(takeHeard(), told) << way;
         stage().touch(2, TouchPhase::Ended, {150 + way, 50});
     }

@@ -10,11 +10,11 @@ using namespace rt;
 
 namespace {
 
-struct Scene : testing::Test {
+struct TestDriver : testing::Test {
     drive::Driver driver;
     SpritePtr dialog;
 
-    Scene() {
+    TestDriver() {
         driver.options.mode = Renderer::Mode::None;
         driver.options.storage = scratchPath("driver");
         driver.game = [this] {
@@ -24,7 +24,7 @@ struct Scene : testing::Test {
         };
         driver.start();
     }
-    ~Scene() override {
+    ~TestDriver() override {
         driver.quit();
         std::filesystem::remove_all(driver.options.storage);
     }
@@ -47,17 +47,17 @@ struct Scene : testing::Test {
 
 } // namespace
 
-TEST_F(Scene, OnlyWhatAPlayerCouldReachIsPressed) {
+TEST_F(TestDriver, UnreachableObjectsCannotBePressed) {
     int touches = 0;
     driver.find("dialog/button")->on(DisplayObject::TOUCH, forever(), [&](Event& event) {
         touches += static_cast<TouchEvent&>(event).ended();
     });
     EXPECT_EQ(pressing("dialog/button"), "pressed");
-    EXPECT_EQ(pressing("button/dialog"), "nothing is named button/dialog");
+    EXPECT_EQ(pressing("button/dialog"), "there is no object named button/dialog");
 
     const auto lid = add("lid", 100, 100);
     EXPECT_EQ(pressing("button"), "button is covered by lid");
-    lid->setX(160); // leaves a part of it
+    lid->setX(160); // leaves part of the button uncovered
     EXPECT_EQ(pressing("button"), "pressed");
     lid->setX(100);
     lid->setTouchable(false);
@@ -71,7 +71,7 @@ TEST_F(Scene, OnlyWhatAPlayerCouldReachIsPressed) {
     EXPECT_EQ(touches, 3);
 }
 
-TEST_F(Scene, ARefusedCommandHasDoneNothing) {
+TEST_F(TestDriver, RefusedCommandHasNoEffect) {
     int touches = 0;
     stage().on(DisplayObject::TOUCH, forever(), [&] { ++touches; });
     driver.devices.desk->alert("", "Again?", {"Yes", "No"}, forever(), {});

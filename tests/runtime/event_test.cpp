@@ -33,7 +33,7 @@ struct Both : Owner, Loud, Quiet {
 
 } // namespace
 
-TEST(Dispatcher, SendsInOrderOfSubscriptionAndCountsAMethodOnce) {
+TEST(Dispatcher, CallsListenersInSubscriptionOrder) {
     std::string heard;
     Dispatcher dispatcher;
     Listener a(heard, 'a'), b(heard, 'b');
@@ -49,7 +49,7 @@ TEST(Dispatcher, SendsInOrderOfSubscriptionAndCountsAMethodOnce) {
     EXPECT_EQ(heard, "abxbx");
 }
 
-TEST(Dispatcher, TellsVirtualMethodsOfTwoBasesApart) {
+TEST(Dispatcher, DistinguishesMethodsOfTwoBaseClasses) {
     std::string heard;
     Dispatcher dispatcher;
     Both both(heard);
@@ -59,7 +59,7 @@ TEST(Dispatcher, TellsVirtualMethodsOfTwoBasesApart) {
     EXPECT_EQ(heard, "Sw");
 }
 
-TEST(Dispatcher, DropsTheCallsOfAnOwnerThatHasEnded) {
+TEST(Dispatcher, DropsListenersWhenTheirOwnerEnds) {
     std::string heard;
     Dispatcher dispatcher;
     Listener ended(heard);
@@ -73,17 +73,17 @@ TEST(Dispatcher, DropsTheCallsOfAnOwnerThatHasEnded) {
     EXPECT_EQ(heard, "");
 }
 
-TEST(Dispatcher, HearsAddedListenersFromTheNextEventOnAndRemovedOnesNeverAgain) {
+TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     std::string heard;
     Dispatcher dispatcher;
     auto later = std::make_unique<Listener>(heard, 'l');
     Listener added(heard, 'n');
     dispatcher.on("x", forever(), [&] {
         heard += '1';
-        for (int i = 0; i < 100; ++i) dispatcher.on("x", &added, [&] { added.hear(); }); // enough for the list to move
+        for (int i = 0; i < 100; ++i) dispatcher.on("x", &added, [&] { added.hear(); }); // enough to reallocate the list
         if (later) dispatcher.off("x", later.get());
         later.reset();
-        dispatcher.off("x"); // itself too
+        dispatcher.off("x"); // also removes this listener
         heard += '!';
     });
     dispatcher.on("x", later.get(), &Listener::hear);
@@ -94,14 +94,14 @@ TEST(Dispatcher, HearsAddedListenersFromTheNextEventOnAndRemovedOnesNeverAgain) 
     EXPECT_EQ(heard, "1!n");
 }
 
-TEST(Dispatcher, MayEndWhileItSends) {
+TEST(Dispatcher, DispatcherMayBeDestroyedDuringDispatch) {
     std::string heard;
     auto dispatcher = std::make_unique<Dispatcher>();
     const auto witness = std::make_shared<int>(0);
     dispatcher->on("x", forever(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
-        heard += std::to_string(witness.use_count()); // the running handler still has what it holds
+        heard += std::to_string(witness.use_count()); // the running listener's captures still exist
     });
     dispatcher->on("x", forever(), [&] { heard += "never"; });
     dispatcher->on("inner", forever(), [&] { heard += 'i'; });
@@ -110,7 +110,7 @@ TEST(Dispatcher, MayEndWhileItSends) {
     EXPECT_EQ(witness.use_count(), 1);
 }
 
-TEST(Dispatcher, GoesOnAfterAListenerThatFails) {
+TEST(Dispatcher, ContinuesAfterListenerThrows) {
     std::string heard;
     setErrorHandler([&](const std::string& where, const std::string& what) { heard += where + ": " + what; });
     Dispatcher dispatcher;
@@ -121,7 +121,7 @@ TEST(Dispatcher, GoesOnAfterAListenerThatFails) {
     EXPECT_EQ(heard, "listener of x: broken - next");
 }
 
-TEST(Dispatcher, StopsAtOnceOnlyWhenAsked) {
+TEST(Dispatcher, ListenerCanStopRemainingListeners) {
     std::string heard;
     Dispatcher dispatcher;
     dispatcher.on("x", forever(), [](Event& event) { event.stop(); });

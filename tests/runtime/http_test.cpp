@@ -17,7 +17,7 @@ using namespace rt;
 
 static bool trustsAnybody = false;
 
-// In place of libcurl's own, because no system trusts a server of this test.
+// Replaces libcurl's function to disable certificate checks, because the test server's certificate is self-signed.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
     CURL* const easy = real();
@@ -26,7 +26,7 @@ extern "C" CURL* curl_easy_init() {
     return easy;
 }
 
-// The name server is silent, as in many a hotel.
+// Simulates a name server that does not answer when asked for hotel.test.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     if (name && std::strcmp(name, "hotel.test") == 0) std::this_thread::sleep_for(std::chrono::seconds(20));
@@ -35,7 +35,7 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 namespace {
 
-// Gives every caller the same answer, over TLS and with a certificate that only the server itself has signed.
+// An HTTPS server with a self-signed certificate. It sends the same response to every request.
 class TlsServer {
 public:
     explicit TlsServer(const std::string& answer) {
@@ -56,8 +56,8 @@ public:
         X509_free(certificate);
         EVP_PKEY_free(key);
         BIO_set_accept_bios(listener_, BIO_new_ssl(context_, 0));
-        BIO_do_accept(listener_);      // the first call only takes a port
-        std::signal(SIGPIPE, SIG_IGN); // a caller who does not like the certificate hangs up
+        BIO_do_accept(listener_);      // the first call only binds a port
+        std::signal(SIGPIPE, SIG_IGN); // a client that rejects the certificate closes the connection
         thread_ = std::thread([this, answer] {
             while (BIO_do_accept(listener_) > 0) {
                 BIO* const caller = BIO_pop(listener_);
@@ -100,7 +100,7 @@ struct HttpTest : SteppedApp {
     ~HttpTest() override { trustsAnybody = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
-    bool left = false; // the last one that is sent once has reached a server
+    bool left = false; // true once a request that must not be repeated has connected to a server
     auto keep() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
@@ -108,7 +108,7 @@ struct HttpTest : SteppedApp {
         results.clear();
         left = false;
         http().send(std::move(request), forever(), keep(), [this](double received, double) { left |= received == 0; });
-        EXPECT_TRUE(results.empty()) << "an outcome inside the call that starts the request";
+        EXPECT_TRUE(results.empty()) << "send() must not report the result itself";
         app().settle();
         app().step();
         EXPECT_EQ(results.size(), 1u);
@@ -118,7 +118,7 @@ struct HttpTest : SteppedApp {
 
 } // namespace
 
-TEST_F(HttpTest, EveryRequestHasOneOutcome) {
+TEST_F(HttpTest, EveryRequestReportsOneResult) {
     struct Case {
         std::string url;
         bool ok;
@@ -143,7 +143,7 @@ TEST_F(HttpTest, EveryRequestHasOneOutcome) {
     EXPECT_TRUE(fetch({.url = server.url("/moved")}).ok);
 }
 
-TEST_F(HttpTest, FormsAndFilesArriveAsWritten) {
+TEST_F(HttpTest, FormsAndFilesArriveUnchanged) {
     const std::string form = fetch({.url = server.url("/?q=a b"), .form = {{"name", "ёж & co"}, {"x", "1"}}}).body;
     EXPECT_EQ(form.substr(0, 16), "POST /?q=a%20b H") << form;
     EXPECT_NE(form.find("\r\n\r\nname=%D1%91%D0%B6%20%26%20co&x=1"), std::string::npos) << form;
@@ -158,13 +158,13 @@ TEST_F(HttpTest, FormsAndFilesArriveAsWritten) {
         << upload;
 }
 
-TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
+TEST_F(HttpTest, StateChangingRequestsAreNotRetried) {
     const HttpRequest requests[] = {{.url = server.url("/hang-up"), .method = "POST"},
                                     {.url = server.url("/hang-up"), .form = {{"command", "accept"}}},
                                     {.url = server.url("/hang-up"), .once = true},
                                     {.url = server.url("/passed-on"), .method = "POST"}};
     for (const HttpRequest& request : requests) {
-        EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "its line stays open for the next one";
+        EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "this connection stays open for the next request";
         const int before = server.requests();
         const HttpResult result = fetch(request);
         EXPECT_FALSE(result.ok || result.unsent) << request.url;
@@ -176,30 +176,30 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
     EXPECT_FALSE(fetch({.url = server.url("/hang-up")}).unsent);
 }
 
-TEST_F(HttpTest, WhatIsAskedForOverHttpsGoesToNoStrangerAndNeverOnInTheOpen) {
+TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
     const TlsServer safe(LoopbackServer::reply("301 Moved Permanently", "", "Location: " + server.url("/") + "\r\n"));
     const std::string address = safe.url("/?token=secret");
     const HttpResult stranger = fetch({.url = address});
     EXPECT_TRUE(stranger.unsent);
-    EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION)); // but with what is wrong
+    EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION)); // the error must also contain the reason
     EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
     trustsAnybody = true;
     EXPECT_EQ(fetch({.url = address}).status, 301);
     EXPECT_EQ(server.requests(), 0);
 }
 
-TEST_F(HttpTest, AServerThatHasMovedToHttpsHearsACommandAlsoAfterAPause) {
+TEST_F(HttpTest, RedirectToHttpsWorksAfterIdleTime) {
     const TlsServer safe(LoopbackServer::reply("200 OK", "done"));
     const LoopbackServer old([&safe](const std::string&) {
         return LoopbackServer::reply("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
     });
     trustsAnybody = true;
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
-    sleep(2); // long enough for a server to give up the line, which libcurl does not see
+    sleep(2); // long enough for a server to close the idle connection, which libcurl does not notice
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
-TEST_F(HttpTest, ASlowAnswerTakesNoTimeOfTheGame) {
+TEST_F(HttpTest, GameClockWaitsForSlowResponse) {
     int answers = 0;
     const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
     timers().every(30, forever(), ask, 6);
@@ -207,7 +207,7 @@ TEST_F(HttpTest, ASlowAnswerTakesNoTimeOfTheGame) {
     EXPECT_EQ(answers, 6);
 }
 
-TEST_F(HttpTest, ALateAnswerLetsTheGameGoOnUntilItIsTooLate) {
+TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
     for (const double seconds : {2.0, 9.0}) {
         delayAnswers([seconds](const HttpRequest&) { return seconds * 1000; });
         results.clear();
@@ -222,7 +222,7 @@ TEST_F(HttpTest, ALateAnswerLetsTheGameGoOnUntilItIsTooLate) {
     delayAnswers({});
 }
 
-TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {
+TEST_F(HttpTest, CancelledRequestReportsNothing) {
     RequestId inFlight = http().get(server.url("/hang"), forever(), keep());
     RequestId answered = http().get(server.url("/"), forever(), keep());
     {
@@ -230,7 +230,7 @@ TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {
         http().get(server.url("/"), &closed, keep());
     }
     while (server.requests() < 3) usleep(1000);
-    usleep(50'000); // the answer lies ready, but no frame has brought it
+    usleep(50'000); // the response has arrived, but no frame has delivered it yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);
@@ -240,7 +240,7 @@ TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {
     EXPECT_TRUE(results.empty());
 }
 
-TEST_F(HttpTest, ASilentServerTimesOutAndALostNetworkFailsWhatIsInFlight) {
+TEST_F(HttpTest, RequestsFailOnTimeoutOrLostNetwork) {
     const HttpResult silent = fetch({.url = server.url("/hang"), .idleTimeout = 50});
     EXPECT_TRUE(silent.timedOut);
     EXPECT_FALSE(silent.ok);
@@ -257,7 +257,7 @@ TEST_F(HttpTest, ASilentServerTimesOutAndALostNetworkFailsWhatIsInFlight) {
     EXPECT_FALSE(fetch({.url = "http://example.com/"}).ok);
 }
 
-TEST_F(HttpTest, NothingWaitsForASilentNameServer) {
+TEST_F(HttpTest, DnsTimeoutDoesNotBlockOtherRequests) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
@@ -267,7 +267,7 @@ TEST_F(HttpTest, NothingWaitsForASilentNameServer) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
-TEST_F(HttpTest, ProgressEndsWithTheWholeBeforeTheOutcome) {
+TEST_F(HttpTest, ProgressReachesTotalBeforeResult) {
     double received = 0, total = 0;
     http().send(
         {.url = server.url("/large")}, forever(),
@@ -286,7 +286,7 @@ TEST_F(HttpTest, ProgressEndsWithTheWholeBeforeTheOutcome) {
     EXPECT_FALSE(fetch({.url = server.url("/large"), .largest = 1000}).ok);
 }
 
-TEST_F(HttpTest, FilesAreReadOnlyWhereAllowed) {
+TEST_F(HttpTest, FileUrlsWorkOnlyIfAllowed) {
     const std::string file = std::filesystem::temp_directory_path() / ("a file#" + std::to_string(getpid()));
     Files("/tmp").write(file.substr(5), "packed");
     EXPECT_FALSE(fetch({.url = fileUrl(file)}).ok);
@@ -297,7 +297,7 @@ TEST_F(HttpTest, FilesAreReadOnlyWhereAllowed) {
     EXPECT_FALSE(fetch({.url = fileUrl(file), .allowFile = true}).ok);
 }
 
-TEST_F(HttpTest, AMonitorTellsOnlyChangesAndMayBeEndedByOne) {
+TEST_F(HttpTest, ReachabilityIsReportedOnlyWhenItChanges) {
     std::string told;
     std::unique_ptr<Reachability> monitor;
     monitor = std::make_unique<Reachability>(server.url("/"), 1000, [&](bool reachable) {

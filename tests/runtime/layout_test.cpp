@@ -23,7 +23,7 @@ protected:
         std::filesystem::remove_all(folder_);
     }
 
-    // A folder of its own with one layout "Broken"; `svg` begins on its second line.
+    // Writes `svg` to the layout "Broken" in a separate folder and loads it. `svg` begins on the second line of the file.
     LayoutPtr loadText(const char* svg) {
         std::filesystem::create_directories(folder_);
         std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n"
@@ -44,7 +44,7 @@ const LayoutChild& child(const Layout& layout, std::string_view name) {
     return none;
 }
 
-// The edges of what is painted, within half a pixel of the drawing's own units.
+// Returns the bounds of the painted pixels, accurate to half a unit of the drawing.
 Rect painted(const Layout& layout, int frame) {
     constexpr int margin = 20, scale = 2;
     const Rect area = layout.bounds(frame).grown(margin);
@@ -57,7 +57,7 @@ Rect painted(const Layout& layout, int frame) {
     return {all.x / scale + area.x, all.y / scale + area.y, all.width / scale, all.height / scale};
 }
 
-TEST_F(LayoutTest, BoundsAreWhatIsPainted) {
+TEST_F(LayoutTest, BoundsMatchPaintedPixels) {
     for (const char* name : {"Notice", "ui.clips::SignButton"}) {
         const LayoutPtr layout = loadLayout(name);
         ASSERT_TRUE(layout) << name;
@@ -71,7 +71,7 @@ TEST_F(LayoutTest, BoundsAreWhatIsPainted) {
     }
 }
 
-TEST_F(LayoutTest, TellsFramesAndNamedChildren) {
+TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
     const LayoutPtr notice = loadLayout("Notice");
     ASSERT_TRUE(notice);
     std::vector<std::string> names;
@@ -84,13 +84,13 @@ TEST_F(LayoutTest, TellsFramesAndNamedChildren) {
     EXPECT_EQ(header.text, "Harvest");
     EXPECT_EQ(header.format.vertical, Align::Center);
     EXPECT_EQ(header.width, 360);
-    ASSERT_EQ(header.effects.size(), 2U); // the rim, and the shadow below it
+    ASSERT_EQ(header.effects.size(), 2U); // the outline and the shadow
     EXPECT_EQ(header.effects[1].color, 0x260a44U);
     EXPECT_NEAR(header.effects[1].distance, 5, 1e-9);
 
     EXPECT_EQ(button.classPath, "ui.clips::SignButton");
     EXPECT_EQ(button.baseClass, "ui.clips::BaseButton");
-    EXPECT_EQ(button.x, 300); // where the linked drawing's (0, 0) falls
+    EXPECT_EQ(button.x, 300); // position of the linked drawing's origin
     EXPECT_EQ(button.layout->frameLabel(1), "");
     EXPECT_EQ(button.layout->frameLabel(2), "down");
     const LayoutChild& mirrored = notice->children(0).back();
@@ -103,7 +103,7 @@ TEST_F(LayoutTest, TellsFramesAndNamedChildren) {
     EXPECT_EQ(child(*notice, "avatar").classPath, "PlaceHolder");
 }
 
-TEST_F(LayoutTest, LeavesNamedChildrenOutOfTheDecoration) {
+TEST_F(LayoutTest, NamedChildrenAreDrawnOnlyOnRequest) {
     const LayoutPtr button = loadLayout("ui.clips::SignButton");
     ASSERT_TRUE(button);
     Bitmap whole(220, 80), plate(220, 80);
@@ -118,7 +118,7 @@ TEST_F(LayoutTest, LeavesNamedChildrenOutOfTheDecoration) {
     EXPECT_EQ(light(plate), 0);
 }
 
-TEST_F(LayoutTest, NamesTheLineOfWhatIsBroken) {
+TEST_F(LayoutTest, ReportsLineOfBrokenElement) {
     EXPECT_FALSE(loadText("<g>\n<rect width=\"3\" height=\"3\"/>\n"));
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     log_.clear();
@@ -127,13 +127,13 @@ TEST_F(LayoutTest, NamesTheLineOfWhatIsBroken) {
         <image inkscape:label="b" href="Broken.svg"/>
         <rect inkscape:label="c" width="5" height="5"/>)");
     ASSERT_TRUE(half);
-    EXPECT_EQ(half->children(0).size(), 1U); // the good one
+    EXPECT_EQ(half->children(0).size(), 1U); // only the valid child
     EXPECT_NE(log_.find("Broken.svg:3"), std::string::npos) << log_;
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     EXPECT_FALSE(loadLayout("../Broken"));
 }
 
-TEST_F(LayoutTest, ADrawingThatUsesItselfComesToAnEnd) {
+TEST_F(LayoutTest, RecursiveDrawingTerminates) {
     const LayoutPtr endless =
         loadText(R"(<g id="a"><rect width="9" height="9"/><use href="#a" x="1"/><use href="#a" y="1"/><use href="#a"/></g>)");
     ASSERT_TRUE(endless);
@@ -142,7 +142,7 @@ TEST_F(LayoutTest, ADrawingThatUsesItselfComesToAnEnd) {
     EXPECT_NE(log_.find("Broken.svg:2"), std::string::npos) << log_;
 }
 
-TEST_F(LayoutTest, ReadyPicturesLookLikeTheDrawing) {
+TEST_F(LayoutTest, PrerenderedPicturesMatchTheDrawing) {
     const std::string layouts = folder_ + "/layouts";
     std::filesystem::create_directories(layouts);
     std::ofstream(folder_ + "/soft.svg")
@@ -155,7 +155,7 @@ TEST_F(LayoutTest, ReadyPicturesLookLikeTheDrawing) {
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);
     loadLayout("Card")->draw(drawn, 0, {}, false);
-    EXPECT_EQ(drawLinkedPictures(), 2); // the link, and the layout's own soft circle above it
+    EXPECT_EQ(drawLinkedPictures(), 2); // the linked drawing and the layout's own blurred circle
     EXPECT_EQ(drawLinkedPictures(), 0);
     loadLayout("Card")->draw(ready, 0, {}, false);
     int worst = 0;

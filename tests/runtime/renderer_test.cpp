@@ -13,7 +13,7 @@ using namespace rt;
 
 static bool forgetful = false;
 
-// Any driver passes for one that forgets what was drawn into textures.
+// Simulates a driver that may lose the contents of textures that were drawn into. The renderer recognises it by its vendor.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
@@ -23,10 +23,10 @@ namespace {
 
 constexpr int width = 320, height = 240;
 
-class Screen : public testing::Test {
+class Rendering : public testing::Test {
 protected:
     void SetUp() override {
-        steps::driveWallClock(true); // or a driver that forgets has all drawn anew once a second
+        steps::driveWallClock(true); // otherwise the renderer redraws everything once a second if textures may be lost
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
         stage().setColor(0x804020);
@@ -61,10 +61,10 @@ void expectColor(Color seen, Color wanted, const std::string& what) {
             << what << fmt::format(": {:06x}, not {:06x}", seen, wanted);
 }
 
-TEST_F(Screen, MixesColoursByBlendMode) {
+TEST_F(Rendering, MixesColoursByBlendMode) {
     struct Case {
         Blend blend;
-        Color wanted; // of 0x40c000 at half alpha on 0x804020
+        Color wanted; // result of drawing 0x40c000 at half alpha on 0x804020
     };
     const Case cases[] = {{Blend::Normal, 0x608010}, {Blend::None, 0x206000},     {Blend::Add, 0xa0a020},
                           {Blend::Screen, 0x908820}, {Blend::Multiply, 0x503810}, {Blend::Erase, 0x402010}};
@@ -75,7 +75,7 @@ TEST_F(Screen, MixesColoursByBlendMode) {
         expectColor(at(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
 }
 
-TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
+TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
     const auto upright = show(make<Sprite>(), 20, 20), turned = show(make<Sprite>(), 200, 20);
     turned->setRotation(0.785398);
     for (const auto& window : {upright, turned}) {
@@ -100,7 +100,7 @@ TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
                           {200, 80, 0x804020}})
         expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
 
-    turned->removeChildren(true); // little in a large window: its edges must not run on to those of the window
+    turned->removeChildren(true); // a small quad in a large clip rectangle must not be stretched to the rectangle's edges
     const auto small = turned->add(make<Quad>(10, 10, 0x00ff00));
     small->setPosition(20, 20);
     small->setRotation(-0.785398);
@@ -110,7 +110,7 @@ TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
     expectColor(at(alone, 195, 53), 0x804020, "beside it");
 }
 
-TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
+TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
     const auto row = [](double x, FilterPtr filter) {
         const auto group = show(make<Sprite>(), x, 10);
         group->setFilter(std::move(filter));
@@ -121,7 +121,7 @@ TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
     veil.fillRect({0, 0, 1, 1}, 0, 0.5);
     row(0, Filter::saturation(-1));
     row(50, Filter::tint(0x0000ff));
-    row(100, Filter::masked(Texture::region(Texture::fromBitmap(veil), {0, 0, 1, 1}))); // half of everything
+    row(100, Filter::masked(Texture::region(Texture::fromBitmap(veil), {0, 0, 1, 1}))); // a half-transparent mask
     const auto framed = show(make<Sprite>(), 150, 10), window = framed->add(make<Sprite>());
     framed->setFilter(Filter::masked(plain(1, 1, 0)));
     window->setClip(Rect{0, 0, 20, 40});
@@ -137,25 +137,25 @@ TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
     EXPECT_EQ(renderer().counts().filters, 4);
 }
 
-TEST_F(Screen, DrawsInFewCallsAndNothingInVain) {
+TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     for (int i = 0; i < 48; ++i) show(make<Picture>(plain(4, 4, 0x101010u * unsigned(i % 16))), i * 5);
     show(make<Quad>(50, 50))->setAlpha(0);
     show(make<Quad>(50, 50))->setVisible(false);
     show(make<Quad>(50, 50), -60);
-    const auto list = show(make<Sprite>(), 0, 100); // rows that the window does not cut cost no call of their own
+    const auto list = show(make<Sprite>(), 0, 100); // rows that lie fully inside the clip rectangle need no extra draw call
     list->setClip(Rect{0, 0, 100, 100});
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
-    list->childAt(2)->setBlend(Blend::Add); // nor does a light among other pictures
+    list->childAt(2)->setBlend(Blend::Add); // an additive picture needs no extra draw call either
     shot();
     EXPECT_EQ(renderer().counts().quads, 53);
-    EXPECT_EQ(renderer().counts().drawCalls, 4) << "sixteen textures to a call";
+    EXPECT_EQ(renderer().counts().drawCalls, 4) << "one draw call holds sixteen textures";
 
-    show(make<Picture>(plain(width, height, 0x123456))); // hides all of it
+    show(make<Picture>(plain(width, height, 0x123456))); // covers the whole screen
     expectColor(at(shot(), 2, 2), 0x123456, "the cover");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
 }
 
-TEST_F(Screen, EachPictureOfACallKeepsItsTexture) {
+TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
     const TexturePtr textures[] = {plain(4, 4, 0xff0000), plain(4, 4, 0x00ff00), plain(4, 4, 0x0000ff)};
     for (int i = 0; i < 6; ++i) show(make<Picture>(textures[i % 3]), i % 3 * 10);
     const Bitmap picture = shot();
@@ -163,7 +163,7 @@ TEST_F(Screen, EachPictureOfACallKeepsItsTexture) {
     for (int i = 0; i < 3; ++i) expectColor(at(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "its own colour");
 }
 
-TEST_F(Screen, OnlyAWholeCoverHidesWhatLiesBelow) {
+TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBelow) {
     show(make<Quad>(20, 20, 0x00ff00));
     const TexturePtr solid = plain(width, height, 0x123456);
     Bitmap pierced(width, height);
@@ -188,8 +188,8 @@ TEST_F(Screen, OnlyAWholeCoverHidesWhatLiesBelow) {
     }
 }
 
-TEST_F(Screen, LooksTheSameWhenFrozen) {
-    show(make<Picture>(plain(width, height, 0x00ff00))); // hidden in part
+TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
+    show(make<Picture>(plain(width, height, 0x00ff00))); // partly covered
     const auto group = show(make<Sprite>());
     group->add(make<Picture>(plain(260, 160, 0xff0000)))->setY(40);
     group->add(make<Picture>(plain(200, 40, 0x0000ff)));
@@ -204,14 +204,14 @@ TEST_F(Screen, LooksTheSameWhenFrozen) {
         group->freeze(false);
         const Bitmap before = shot();
         group->freeze();
-        shot(); // it comes to rest with the next one
+        shot(); // the group counts as resting from the next frame on
         const Bitmap frozen = shot();
         EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
             << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
     }
 }
 
-TEST_F(Screen, LooksTheSameAfterALossThatIsToldOrNot) {
+TEST_F(Rendering, FrameIsRestoredAfterLostTextures) {
     const auto frozen = show(make<Sprite>(), 30, 30);
     frozen->setScale(1.5);
     frozen->setRotation(0.3);
@@ -232,7 +232,7 @@ TEST_F(Screen, LooksTheSameAfterALossThatIsToldOrNot) {
     expectColor(at(before, 238, 68), 0x00ffff, "the second stamp");
     expectColor(at(before, 238, 38), 0x804020, "beside the stamps");
 
-    frozen->childAt(0)->setX(200); // a frozen sprite shows what it was
+    frozen->childAt(0)->setX(200); // does not change the frozen picture
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
     frozen->setScale(2);
@@ -262,7 +262,7 @@ TEST_F(Screen, LooksTheSameAfterALossThatIsToldOrNot) {
     forgetful = false;
 }
 
-TEST_F(Screen, TrimmedRegionsKeepTheirFrame) {
+TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
     const Atlas atlas(
         "pieces", plain(64, 64, 0x00ff00),
         "<atlas><region name='a/2' x='0' y='0' width='10' height='10' frameX='-20' frameY='-5' frameWidth='40' frameHeight='30'/>"
@@ -284,7 +284,7 @@ TEST_F(Screen, TrimmedRegionsKeepTheirFrame) {
     expectColor(at(picture, 62, 10), 0x804020, "trimmed on the right");
 }
 
-TEST_F(Screen, ReadsCompressedTexturesAndRefusesDamagedOnes) {
+TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
     std::string file("\x13\xab\xa1\x5c\x04\x04\x01\x06\0\0\x04\0\0\x01\0\0", 16); // 6 x 4 pixels in blocks of 4 x 4
     for (const char* color : {"\0\0\x80\x80\0\0\xff\xff", "\xff\xff\x80\x80\0\0\xff\xff"})
         file.append("\xfc\xfd\xff\xff\xff\xff\xff\xff", 8).append(color, 8); // blocks of one colour
@@ -303,7 +303,7 @@ TEST_F(Screen, ReadsCompressedTexturesAndRefusesDamagedOnes) {
 
 } // namespace
 
-TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
+TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
     const TexturePtr texture = plain(20, 20, 0xff0000), target = Texture::target(20, 20, 1);
     const auto picture = show(make<Picture>(texture));
     show(make<Picture>(target), 100, 0);
@@ -324,22 +324,22 @@ TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
         EXPECT_TRUE(renderer().drawIfChanged(stage())) << name;
         EXPECT_FALSE(renderer().drawIfChanged(stage())) << "after " << name;
         const std::string patched = renderer().read().png();
-        EXPECT_TRUE(patched == shot().png()) << name << " has left something of the last frame";
+        EXPECT_TRUE(patched == shot().png()) << name << " has left pixels of the previous frame";
     }
     const std::string last = renderer().read().png();
     stage().setVisible(false);
     stage().resize(height, width);
-    EXPECT_TRUE(last == shot().png()) << "a hidden stage leaves the last frame";
+    EXPECT_TRUE(last == shot().png()) << "a hidden stage keeps the last frame";
 }
 
-TEST_F(Screen, AFrameDrawnInPartsIsTheWholeFrameToThePixel) {
+TEST_F(Rendering, PartialRedrawMatchesFullRedraw) {
     Random chance(5);
     const TexturePtr ground = plain(width, height, 0x305070), kinds[] = {plain(24, 18, 0xff8000, 0.6), plain(40, 9, 0x20c0ff)};
     const auto anywhere = [&](DisplayObject& object) { object.setPosition(chance.unit() * width, chance.unit() * height); };
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
-        const auto one = crowd->add(make<Sprite>()); // two pictures: with a mask they are drawn elsewhere first
+        const auto one = crowd->add(make<Sprite>()); // two pictures, so that a mask needs an intermediate texture
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
         if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));
         if (chance.below(4) == 0) one->setClip(Rect{5, 2, 20, 12});

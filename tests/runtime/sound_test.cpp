@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Sounds of one loud second. SDL writes its output to a pipe whose reader stands in for the sound server: opening the device
-// waits for the server, and writing fails when that has gone.
+// Provides a loud sound of one second. SDL writes its output to a pipe, whose reader acts as the sound server: opening the device
+// blocks until the server exists, and writing fails after the server has gone.
 struct SoundTest : SteppedApp {
     SoundTest() {
         const auto number = [](std::uint32_t value, int bytes) {
@@ -33,7 +33,7 @@ struct SoundTest : SteppedApp {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
-        SDL_InitSubSystem(SDL_INIT_EVENTS); // as a window does
+        SDL_InitSubSystem(SDL_INIT_EVENTS); // the game window does the same
         nextServer();
     }
     void nextServer() const {
@@ -56,7 +56,7 @@ struct SoundTest : SteppedApp {
 
 } // namespace
 
-TEST_F(SoundTest, SoundsLastAndAreRecorded) {
+TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
     std::vector<Sound::Channel> channels;
     for (int i = 0; i < 20; ++i) channels.push_back(sound().play("tone", 1, 0));
     sound().playMusic("tone");
@@ -64,7 +64,7 @@ TEST_F(SoundTest, SoundsLastAndAreRecorded) {
     sound().stop(channels.front());
     EXPECT_FALSE(sound().playing(channels.front()));
     EXPECT_TRUE(sound().playing(channels.back()));
-    const Sound::Channel again = sound().play("tone", 1, 0); // takes the place of the stopped one
+    const Sound::Channel again = sound().play("tone", 1, 0); // reuses the stopped channel
     sound().stop(channels.front());
     EXPECT_TRUE(sound().playing(again));
     EXPECT_EQ(sound().music(), "tone");
@@ -72,7 +72,7 @@ TEST_F(SoundTest, SoundsLastAndAreRecorded) {
     EXPECT_TRUE(sound().played().empty());
 }
 
-TEST_F(SoundTest, MusicGoesOnWithTheNextServer) {
+TEST_F(SoundTest, MusicContinuesAfterSoundServerRestart) {
     useServers();
     sound().playMusic("tone");
     std::ifstream server;
@@ -80,14 +80,14 @@ TEST_F(SoundTest, MusicGoesOnWithTheNextServer) {
     nextServer();
     server.close();
     EXPECT_TRUE(heardBy(server));
-    sound().stopMusic(); // or it would look for a third
+    sound().stopMusic(); // otherwise the music would wait for a third server
 }
 
-// Torn off, they click.
-TEST_F(SoundTest, WhatIsStoppedFades) {
+// A sound that stops abruptly makes an audible click.
+TEST_F(SoundTest, StoppedSoundsFadeOut) {
     useServers();
     std::ifstream server;
-    const auto largestFall = [&](const std::function<void()>& stop) { // as a share of the sound that plays
+    const auto largestFall = [&](const std::function<void()>& stop) { // returns a fraction of the sound's level
         double level = 0, fall = 0;
         for (std::int16_t now = 0, last = 0; level == 0 || last != 0; last = now) {
             if (!server.read(reinterpret_cast<char*>(&now), sizeof now)) return 1.0;
@@ -106,7 +106,7 @@ TEST_F(SoundTest, WhatIsStoppedFades) {
     const Sound::Channel loop = sound().play("tone", 1, 0);
     const auto replace = [&] {
         sound().stop(loop);
-        std::this_thread::sleep_for(5ms); // or it would be one change
+        std::this_thread::sleep_for(5ms); // otherwise both changes would be heard as one
         sound().play("tone", 0);
     };
     EXPECT_LT(largestFall(replace), tornOff);
@@ -114,8 +114,8 @@ TEST_F(SoundTest, WhatIsStoppedFades) {
     EXPECT_LT(largestFall([] { sound().pause(); }), tornOff);
 }
 
-// If it were, the sanitizers would tell of a write into freed memory.
-TEST_F(SoundTest, NothingOfADeviceIsCalledAfterItsEnd) {
+// A late callback would write into freed memory, which the sanitizers report.
+TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     sound().playMusic("tone");
     while (!Mix_PlayingMusic()) std::this_thread::sleep_for(1ms);
@@ -125,10 +125,10 @@ TEST_F(SoundTest, NothingOfADeviceIsCalledAfterItsEnd) {
     Mix_CloseAudio();
 }
 
-TEST_F(SoundTest, TheGameEndsAlsoWhileTheServerHangs) {
+TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
     useServers();
     sound().playMusic("tone");
-    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the device comes next
+    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the device is opened next
     shutDown();
     const std::fstream server(pipe);
     while (!endSound()) {

@@ -20,7 +20,7 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// Saving calls these: the steps after each of which a game that dies leaves another state on the disk.
+// Saving calls these functions, and each call changes the state on the disk. `stepsToLive` ends the process before one of them.
 static int waitsForTheDisk = 0, stepsToLive = -1;
 static void takeStep() {
     if (stepsToLive-- == 0) _exit(0);
@@ -40,8 +40,8 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
-// Of the player's home: as any disk, not at all, or never for writing after one for reading. SMB may refuse every lock
-// in the words in which it tells that another computer holds one.
+// How file locks behave in the player's home folder: normally, unsupported, or no write lock after a read lock. SMB may refuse
+// every lock with the same error as for a lock that another computer holds.
 enum class Locks { Kept, None, OneKind, Refused, HeldElsewhere };
 static Locks locks = Locks::Kept;
 extern "C" int flock(int file, int what) noexcept {
@@ -67,7 +67,7 @@ extern "C" int fcntl64(int file, int command, ...) {
 }
 extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
-TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre) {
+TEST_F(StoresTest, ReloadKeepsTypesAndSharedLists) {
     const std::string pixels("\0\xff\x80\n", 4);
     Value store = stores().open("as/../no");
     const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
@@ -83,9 +83,9 @@ TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre)
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
 
-// The child counts in two stores and flushes after each step. Whenever it dies, both must show the same count, and none that was
-// flushed may be missing.
-TEST_F(StoresTest, AKillLeavesTheStateOfTheLastFlush) {
+// The child process increases a counter in two stores and flushes after each step. Whenever it is killed, both stores must hold
+// the same count, and no flushed count may be lost.
+TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
         ASSERT_EQ(pipe(flushed), 0);
@@ -114,8 +114,8 @@ TEST_F(StoresTest, AKillLeavesTheStateOfTheLastFlush) {
     }
 }
 
-// It may take seconds while the system is being updated, and the game stands still meanwhile.
-TEST_F(StoresTest, OnALongEveningOnlyAPurchaseWaitsForTheDisk) {
+// Waiting for the disk blocks the game and may take seconds, for example during a system update.
+TEST_F(StoresTest, OnlySyncCallWaitsForDisk) {
     Value save = stores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
         waitsForTheDisk = 0;
@@ -123,13 +123,13 @@ TEST_F(StoresTest, OnALongEveningOnlyAPurchaseWaitsForTheDisk) {
             save.set("levels", std::string(100'000, char('0' + i % 10)));
             ASSERT_TRUE(stores().flush());
         }
-        EXPECT_EQ(waitsForTheDisk, 0) << "after " << purchases;
-        EXPECT_TRUE(stores().sync()) << "which has nothing left to write";
+        EXPECT_EQ(waitsForTheDisk, 0) << "number of earlier purchases: " << purchases;
+        EXPECT_TRUE(stores().sync()) << "sync() also succeeds if everything is already written";
         EXPECT_GT(waitsForTheDisk, 0);
     }
 }
 
-TEST_F(StoresTest, AStartMovesWhatAKilledGameHasLeftInTheLog) {
+TEST_F(StoresTest, LeftoverDatabaseLogIsMergedAtStart) {
     const auto play = [] {
         stores().open("save").set("level", "forty");
         _exit(stores().flush() ? 0 : 1);
@@ -139,7 +139,7 @@ TEST_F(StoresTest, AStartMovesWhatAKilledGameHasLeftInTheLog) {
     EXPECT_NE(storage().read("stores.db")->find("forty"), std::string::npos);
 }
 
-TEST_F(StoresTest, ClearingRemovesTheSavedCopyAtOnceAndOnlyThat) {
+TEST_F(StoresTest, ClearDeletesOnlyTheNamedStore) {
     Value cookies = stores().open("cookies"), other = stores().open("other");
     cookies.set("lang", "de");
     other.set("kept", true);
@@ -151,19 +151,19 @@ TEST_F(StoresTest, ClearingRemovesTheSavedCopyAtOnceAndOnlyThat) {
     EXPECT_TRUE(stores().open("other")["kept"].boolean());
 }
 
-TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
+TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
 
-    ASSERT_TRUE(claimStorage()); // which concerns no other program
+    ASSERT_TRUE(claimStorage()); // does not keep other programs from opening the database
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
     ASSERT_EQ(
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
-    save.set("level", 1); // the game begins anew, as nothing is there
+    save.set("level", 1); // the store looks empty, so the game starts from the beginning
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -174,29 +174,29 @@ TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
     EXPECT_EQ(save["sound"], "no");
 }
 
-TEST_F(StoresTest, ADamagedDatabaseIsKeptAsideAndTheGameGoesOn) {
+TEST_F(StoresTest, DamagedDatabaseIsRenamedAndReplaced) {
     std::filesystem::create_directories(folder);
     std::ofstream(folder / "stores.db") << std::string(5000, 'x');
     stores().open("save").set("level", 2);
     EXPECT_TRUE(stores().flush());
     EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
 
-    std::string endless; // lists of one list each
+    std::string endless; // a million nested lists
     for (int i = 0; i < 1'000'000; ++i) endless += "[\x01";
     EXPECT_FALSE(unpack(endless));
 }
 
-TEST_F(StoresTest, DamageInOneStoreCostsNoOther) {
+TEST_F(StoresTest, DamagedStoreDoesNotAffectOthers) {
     stores().open("photo").set("photo", std::string(50000, 'p'));
     for (const char* name : {"a save", "save"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
     std::string bytes = *storage().read("stores.db");
     const std::size_t photo = bytes.find(std::string(4000, 'p')) / 4096 * 4096;
-    bytes.replace(photo, 4096, 4096, '\xff'); // its long record is a chain of pages, which now ends nowhere
+    bytes.replace(photo, 4096, 4096, '\xff'); // breaks the chain of pages that holds the long record
     storage().write("stores.db", bytes);
 
-    for (int steps = 0; steps < 4; ++steps) { // each start comes a little further
+    for (int steps = 0; steps < 4; ++steps) { // each start gets one step further before it dies
         const auto dieInTheRescue = [steps] {
             stepsToLive = steps;
             stores().open("save");
@@ -208,7 +208,7 @@ TEST_F(StoresTest, DamageInOneStoreCostsNoOther) {
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
 }
 
-TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
+TEST_F(StoresTest, SavesAreReadableOnFullDisk) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -216,12 +216,12 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
     EXPECT_EQ(stores().open("save")["level"], 40);
 }
 
-TEST_F(StoresTest, WithoutRoomForAFileMoreTheSavesAreStillRead) {
+TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     const auto log = folder / "stores.db-wal";
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
-    std::filesystem::create_directory(log); // so that none can be made
+    std::filesystem::create_directory(log); // so that SQLite cannot create its log file
     Value save = stores().open("save");
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
@@ -233,7 +233,7 @@ TEST_F(StoresTest, WithoutRoomForAFileMoreTheSavesAreStillRead) {
     EXPECT_EQ(stores().open("save")["level"], 41);
 }
 
-TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
+TEST_F(StoresTest, DatabaseLogIsReusedOnFullDisk) {
     const auto play = [](int level) {
         stores().open("save").set("levels", std::string(100'000, char('0' + level)));
         return stores().flush();
@@ -249,13 +249,13 @@ TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
     EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');
 }
 
-TEST_F(StoresTest, TheLastRoomOnADiskIsLeftToTheLog) {
+TEST_F(StoresTest, DatabaseLeavesFreeSpaceForItsLog) {
     const FullDisk disk(500'000);
     stores().open("save");
     EXPECT_LT(storage().size("stores.db"), 100'000);
 }
 
-TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
+TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
     for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -275,8 +275,8 @@ TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// Nobody else than root may always write, so the folder is given to another user. A killed game has left its log there.
-TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
+// Root may write anywhere, so the test continues as another user. In the second round, the folder contains a killed game's log.
+TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
             std::filesystem::permissions(file, std::filesystem::perms(forFiles));
@@ -290,7 +290,7 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
             if (!killed) closeStores();
             _exit(0);
         };
-        const auto saveElsewhere = [] { // in another game, which was started since
+        const auto saveElsewhere = [] { // in another process that was started in the meantime
             if (const pid_t other = fork()) return void(waitpid(other, nullptr, 0));
             closeStores();
             stores().open("save").set("level", 60);
@@ -310,13 +310,13 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
             _exit(stores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
         };
         EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
-        EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed " << killed;
+        EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed: " << killed;
         EXPECT_EQ(stores().open("save")["level"], killed ? 60 : 50);
         closeStores();
     }
 }
 
-TEST_F(StoresTest, AHomeWithoutLocksKeepsWhatAClaimedGameSaves) {
+TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
     for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
         const auto play = [kind](bool claims, int level) {
             locks = kind;
@@ -329,7 +329,8 @@ TEST_F(StoresTest, AHomeWithoutLocksKeepsWhatAClaimedGameSaves) {
         std::filesystem::remove_all(folder);
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
-        EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "") << "another program may have it";
+        EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "")
+            << "without a claim, another program may be using the storage";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
     locks = Locks::HeldElsewhere;
@@ -346,8 +347,8 @@ TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
-// Also where the folder keeps no locks, or only from now on, and by whatever path each has come to it.
-TEST_F(FilesTest, ASecondGameWaitsForTheEndOfTheFirst) {
+// Also if the file system supports no locks, or only for the second game, and if both games reach the folder by different paths.
+TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");
     const auto claim = [this](const char* path) {
@@ -378,7 +379,7 @@ TEST_F(FilesTest, ASecondGameWaitsForTheEndOfTheFirst) {
     }
 }
 
-TEST_F(FilesTest, ThePlayersFolderIsHisAloneAndNothingAroundIt) {
+TEST_F(FilesTest, OnlyTheDefaultStorageFolderBecomesPrivate) {
     using std::filesystem::perms;
     setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
     const std::filesystem::path own = userDataFolder("game"), linked = userDataFolder("linked"), disk = folder / "disk",
@@ -395,12 +396,12 @@ TEST_F(FilesTest, ThePlayersFolderIsHisAloneAndNothingAroundIt) {
     unsetenv("XDG_DATA_HOME");
     const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
     EXPECT_EQ(rights(own), perms(0700));
-    EXPECT_EQ(rights(disk), perms(0700)) << "his saves lie behind the link";
-    EXPECT_EQ(rights(named), perms(0755)) << "by a test or the driver";
+    EXPECT_EQ(rights(disk), perms(0700)) << "the player's saves are in the folder that the link points to";
+    EXPECT_EQ(rights(named), perms(0755)) << "a folder chosen by a test or the driver keeps its permissions";
     EXPECT_NE(rights(own.parent_path()), perms(0700));
 }
 
-TEST(UserDataFolder, IsTheUsersOwnWhateverTheEnvironmentLeavesOut) {
+TEST(UserDataFolder, FallsBackToHomeFolder) {
     const passwd* const user = getpwuid(getuid());
     const std::string home = user ? user->pw_dir : "";
     struct Case {
@@ -418,8 +419,8 @@ TEST(UserDataFolder, IsTheUsersOwnWhateverTheEnvironmentLeavesOut) {
     unsetenv("XDG_DATA_HOME");
 }
 
-// Nobody but root may always write, so another user makes the folders and looks at them.
-TEST_F(FilesTest, AFolderThatIsClosedToThePlayerIsNamed) {
+// Root may write anywhere, so the test creates and checks the folders as another user.
+TEST_F(FilesTest, UnwritableFolderIsReported) {
     using std::filesystem::perms;
     std::filesystem::create_directories(folder);
     std::filesystem::permissions(folder, perms(0777));
@@ -447,7 +448,7 @@ TEST_F(FilesTest, AFolderThatIsClosedToThePlayerIsNamed) {
     EXPECT_EXIT(look(), testing::ExitedWithCode(0), "");
 }
 
-TEST_F(FilesTest, NoPathLeavesTheFolder) {
+TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
     for (const char* path : {"../x", "a/../../x", "/etc/passwd", "..", "a/.."}) {
         EXPECT_FALSE(storage().write(path, "x")) << path;
         EXPECT_FALSE(storage().remove(path)) << path;
@@ -457,7 +458,7 @@ TEST_F(FilesTest, NoPathLeavesTheFolder) {
     EXPECT_FALSE(bundle().write("x", "x"));
 }
 
-TEST_F(FilesTest, TheLastCallWinsAndEveryLateWriteIsToldOnce) {
+TEST_F(FilesTest, NewerWriteWinsOverPendingWrite) {
     int told = 0;
     Owner gone;
     storage().writeLater("packs/a", std::string(20'000'000, 'a'), forever(), [&](bool written) { told += written ? 1 : 100; });
@@ -478,7 +479,7 @@ TEST_F(FilesTest, TheLastCallWinsAndEveryLateWriteIsToldOnce) {
     EXPECT_EQ(storage().size("packs/a"), -1);
 }
 
-TEST(Zip, AnEntryThatPointsOutsideIsNeverListed) {
+TEST(Zip, EntriesOutsideTargetFolderAreSkipped) {
     const std::vector<zip::Entry> entries = {{"android/", "", true},         {"../evil", "x"},     {"/evil", "x"},
                                              {"a/../../evil", "x"},          {"a\\..\\evil", "x"}, {"C:evil", "x"},
                                              {"android/HD/a..b.xml", "<a/>"}};
@@ -490,7 +491,7 @@ TEST(Zip, AnEntryThatPointsOutsideIsNeverListed) {
     EXPECT_EQ(read->at(1).data, "<a/>");
 }
 
-TEST(Zip, DamagedAndSwollenArchivesAreRefused) {
+TEST(Zip, DamagedAndOversizedArchivesAreRejected) {
     const std::string archive = zip::write({{"a", std::string(1'000'000, 'a')}});
     EXPECT_LT(archive.size(), 10'000u);
     EXPECT_TRUE(zip::read(archive, 1'000'000));

@@ -38,20 +38,20 @@ TEST(Text, ShrinksUntilEveryWordFits) {
     EXPECT_FALSE(Lettering("Herzlichen Glückwunsch", lettering(40), TextFit::None, 100, 60).fits());
 }
 
-TEST(Text, LeavesNoWordAloneOnTheLastLineWhereThatCostsNothing) {
+TEST(Text, AvoidsSingleWordOnLastLine) {
     const Lettering even("The boss is rubbing his hands!", lettering(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(even.bounds().width, 450);
     EXPECT_EQ(even.bounds().height, 2 * LineMetrics::pitch * 40);
     EXPECT_EQ(even.size(), 40);
     const Lettering hyphened("Harvest it and throw-it at him!", lettering(40), TextFit::Shrink, 600, 100);
-    EXPECT_LT(hyphened.bounds().width, 400) << "no word is parted for it";
+    EXPECT_LT(hyphened.bounds().width, 400) << "words are not split at a hyphen";
     const Lettering sentences("The boss is rubbing his hands. Stop him!", lettering(40), TextFit::Shrink, 700, 100);
-    EXPECT_GT(sentences.bounds().width, 600) << "nor a sentence";
+    EXPECT_GT(sentences.bounds().width, 600) << "the first sentence stays on one line";
     const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
     EXPECT_LE(broken.bounds().width, 550);
 }
 
-TEST(Text, KeepsThePartsOfALetterApart) {
+TEST(Text, KeepsDotsSeparateFromLetters) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
         const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
         int parts = 0;
@@ -66,7 +66,7 @@ TEST(Text, KeepsThePartsOfALetterApart) {
     }
 }
 
-TEST(Text, LeavesNoPinholeInTheOutlineOfALetter) {
+TEST(Text, LetterOutlineHasNoHoles) {
     TextEffect rim;
     rim.kind = TextEffect::Kind::Outline, rim.blurX = 7;
     const Bitmap picture = drawn(Lettering("8", lettering(72), TextFit::None, 100, 100), {rim}, 1);
@@ -76,7 +76,7 @@ TEST(Text, LeavesNoPinholeInTheOutlineOfALetter) {
     EXPECT_EQ(parts, 1);
 }
 
-TEST(Text, GrowsWithItsLines) {
+TEST(Text, GrowsWithItsContent) {
     const auto text = make<Text>(200, 10, "one two three four five six seven eight", lettering(30));
     text->setFit(TextFit::GrowHeight);
     const double height = text->height();
@@ -87,7 +87,7 @@ TEST(Text, GrowsWithItsLines) {
     EXPECT_LT(text->width(), 100);
 }
 
-TEST(Text, IsDrawnWholeWithItsEffects) {
+TEST(Text, EffectsAreNotCutOff) {
     TextEffect rim, glow, shadow;
     rim.kind = TextEffect::Kind::Outline, rim.blurX = 5;
     glow.blurX = glow.blurY = 12, glow.strength = 10;
@@ -106,14 +106,14 @@ TEST(Text, IsDrawnWholeWithItsEffects) {
         }
 }
 
-TEST(Text, ShowsNamesInAnyScriptAndSurvivesDamagedOnes) {
+TEST(Text, ShowsNamesInAnyWritingSystem) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
         EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
     EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
-    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "sizes have an end";
+    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "the font size is limited";
 }
 
-TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
+TEST(Text, StaysSharpAtFractionalPositions) {
     App::Options options;
     options.mode = Renderer::Mode::Offscreen;
     options.stepped = true;
@@ -147,7 +147,7 @@ std::shared_ptr<BitmapFont> digits(int advance) {
                           xml + R"(<char id="32" width="0" height="0" xadvance="5"/></chars></font>)");
 }
 
-TEST(Text, GetsNoPictureWhileItIsOutOfSight) {
+TEST(Text, InvisibleTextGetsNoTexture) {
     App::Options options;
     options.mode = Renderer::Mode::Offscreen;
     options.stepped = true;
@@ -166,20 +166,20 @@ TEST(Text, GetsNoPictureWhileItIsOutOfSight) {
     std::filesystem::remove_all(options.storage);
 }
 
-TEST(BitmapText, OutlivesItsFontAndTakesANewOne) {
+TEST(BitmapText, UsesReplacedFontAndSurvivesItsRemoval) {
     registerBitmapFont("digits", digits(10));
     const auto text = make<BitmapText>(100, 100, "123 45", "digits");
     EXPECT_EQ(text->textBounds().width, 55);
     registerBitmapFont("digits", digits(12));
     EXPECT_EQ(text->textBounds().width, 65);
     unregisterBitmapFont("digits");
-    text->setText("123456789 12345 1"); // 108 wide, 60 and 12
+    text->setText("123456789 12345 1"); // three lines with widths of 108, 60 and 12
     EXPECT_EQ(text->textBounds().height, 3 * 24 - 24);
     EXPECT_FALSE(hasBitmapFont("digits"));
     EXPECT_EQ(makeBitmapFont({}, "<font/>"), nullptr);
 }
 
-TEST(Bitmap, KeepsColoursAndRefusesWhatIsTooLargeOrDamaged) {
+TEST(Bitmap, DecodesPngAndRejectsDamagedFiles) {
     Bitmap bitmap(300, 200);
     bitmap.write(1, 1, 2, 1, {0x80ff8040, 0xff102030});
     const std::string png = bitmap.png();

@@ -9,7 +9,7 @@
 
 using namespace rt;
 
-TEST(Value, AListHandedOnIsTheSameListEverywhere) {
+TEST(Value, AssignedListIsNotCopied) {
     Value save = Value::record({{"boosters", Value::list({1})}});
     Value model = save["boosters"];
     const Value before = save.copy();
@@ -21,7 +21,7 @@ TEST(Value, AListHandedOnIsTheSameListEverywhere) {
     EXPECT_TRUE(model.empty());
 }
 
-TEST(Value, ReadersTakeWhatTheyCanAndElseTheFallback) {
+TEST(Value, ConvertsToRequestedTypeOrReturnsFallback) {
     struct Case {
         Value value;
         bool boolean;
@@ -50,7 +50,7 @@ TEST(Value, ReadersTakeWhatTheyCanAndElseTheFallback) {
     }
 }
 
-TEST(Value, ALongRecordKeepsItsOrderAndFindsEveryKey) {
+TEST(Value, LongRecordKeepsOrderAndFindsKeys) {
     Value record = Value::record();
     for (int i = 0; i < 1000; ++i) record.set(std::to_string(i), i);
     for (int i = 0; i < 1000; i += 3) EXPECT_TRUE(record.remove(std::to_string(i)));
@@ -60,7 +60,7 @@ TEST(Value, ALongRecordKeepsItsOrderAndFindsEveryKey) {
     EXPECT_EQ(record.members().back().first, "998");
 }
 
-TEST(Json, KeepsOrderAndTheLastOfTwoEqualKeys) {
+TEST(Json, KeepsOrderAndLastDuplicateKey) {
     const auto value = json::parse(R"({"z": 1, "a": [true, null, -0.5, "\u0451\ud83c\udf45"], "z": 3000000000})");
     ASSERT_TRUE(value);
     EXPECT_EQ(json::write(*value), R"({"z":3000000000,"a":[true,null,-0.5,"ё🍅"]})");
@@ -68,7 +68,7 @@ TEST(Json, KeepsOrderAndTheLastOfTwoEqualKeys) {
     EXPECT_EQ(json::write(Value::record({{"gone", Value()}, {"at", Value::Date{1500}}})), R"({"at":1500})");
 }
 
-TEST(Json, AWholeNumberBeyondWhatANumberHoldsStaysAsItIsWritten) {
+TEST(Json, HugeIntegersBecomeText) {
     const auto ids =
         json::parse("[9007199254740991, 9007199254740993, -9007199254740993, 10200000000000000001, 99999999999999999999999]");
     ASSERT_TRUE(ids);
@@ -76,14 +76,14 @@ TEST(Json, AWholeNumberBeyondWhatANumberHoldsStaysAsItIsWritten) {
                                  "99999999999999999999999"}));
 }
 
-TEST(Json, ADamagedCharacterIsReplacedAndTheRestIsRead) {
+TEST(Json, InvalidCharactersAreReplaced) {
     const auto value = json::parse("[\"Ren\xe9\", "
                                    R"("\ud83c", "\udf45\ud83c\udf45", "\\ud83c"])");
     ASSERT_TRUE(value);
     EXPECT_EQ(*value, Value::list({"Ren\uFFFD", "\uFFFD", "\uFFFD🍅", "\\ud83c"}));
 }
 
-TEST(Json, DamagedTextIsRefusedWithItsPlace) {
+TEST(Json, InvalidJsonReportsItsLine) {
     for (const std::string& text : {std::string(), std::string("{\"a\": 1"), std::string("[1,]"), std::string("{} {}"),
                                     std::string("[\xff]"), std::string("1e999"), std::string(100'000, '[')}) {
         std::string error;
@@ -95,14 +95,14 @@ TEST(Json, DamagedTextIsRefusedWithItsPlace) {
     EXPECT_NE(error.find("line 2"), std::string::npos) << error;
 }
 
-TEST(Utf8, OrdersByUtf16CodeUnits) {
-    // The tomato lies beyond U+FFFF, so its pair begins with a smaller unit than the wide tilde.
+TEST(Utf8, SortsByUtf16CodeUnits) {
+    // The tomato is above U+FFFF, so its surrogate pair begins with a smaller unit than the fullwidth tilde.
     std::vector<std::string> texts = {"～", "б", "a", "", "🍅", "ab", "🍄"};
     std::sort(texts.begin(), texts.end(), utf8::lessUtf16);
     EXPECT_EQ(texts, (std::vector<std::string>{"", "a", "ab", "б", "🍄", "🍅", "～"}));
 }
 
-TEST(Utf8, CountsAndChangesCharactersNotBytes) {
+TEST(Utf8, TreatsMultibyteCharactersAsOne) {
     EXPECT_EQ(utf8::upper("Ёжик, straße, żółw"), "ЁЖИК, STRAßE, ŻÓŁW");
     EXPECT_EQ(utf8::lower("ЁЖИК ÀÉ"), "ёжик àé");
     EXPECT_EQ(utf8::substring("Привет", 1, 2), "ри");
@@ -113,7 +113,7 @@ TEST(Utf8, CountsAndChangesCharactersNotBytes) {
               "b");
 }
 
-TEST(Xml, TellsTheLineOfAFault) {
+TEST(Xml, ErrorsContainTheLineNumber) {
     std::string error;
     EXPECT_FALSE(xml::parse("<version v='3'>\n<file name='a'>\n</version>", &error));
     EXPECT_EQ(error.substr(0, 7), "line 3:") << error;
@@ -124,7 +124,7 @@ TEST(Xml, TellsTheLineOfAFault) {
     EXPECT_EQ(root->text, "text");
 }
 
-TEST(Random, PicturesNeverChangeAGame) {
+TEST(Random, VisualEffectsDoNotChangeGameRandomness) {
     const auto game = [](int sights) {
         seedRandom(7);
         std::vector<int> drawn;
@@ -137,7 +137,7 @@ TEST(Random, PicturesNeverChangeAGame) {
     EXPECT_EQ(game(0), game(5));
 }
 
-TEST(Digest, GivesTheKnownSums) {
+TEST(Digest, MatchesKnownHashes) {
     EXPECT_EQ(md5("abc"), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(sha1("abc"), "a9993e364706816aba3e25717850c26c9cd0d89d");
 }

@@ -22,7 +22,7 @@
 
 using namespace rt;
 
-// Xlib's own header takes common words for its names.
+// Declared here because Xlib's header defines common words as macros.
 struct _XDisplay;
 extern "C" {
 _XDisplay* XOpenDisplay(const char* name);
@@ -33,7 +33,7 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// What the driver tells of a card that is too old for the game, until the processor is asked for.
+// Simulates a graphics card that is too old for the game, until software rendering is requested.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
@@ -41,7 +41,7 @@ void glGetIntegerv(GLenum what, GLint* value) {
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
-// How long the system keeps a picture before it takes the next one.
+// How long each buffer swap blocks.
 static std::chrono::duration<double> pictureIsKept{0};
 void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
@@ -51,7 +51,7 @@ void SDL_GL_SwapWindow(SDL_Window* window) {
 
 namespace {
 
-// The real window under SDL's off-screen driver; what the system would tell is pushed into its queue.
+// Opens the real game window with SDL's off-screen driver. The tests push system events into SDL's event queue.
 struct WindowTest : testing::Test {
     const std::string folder = scratchPath("window");
     std::string told;
@@ -72,7 +72,7 @@ struct WindowTest : testing::Test {
 
     static SDL_Event empty(Uint32 type) {
         SDL_Event event;
-        SDL_zero(event); // braces would leave all but the type as it is
+        SDL_zero(event); // braces would initialise only the type
         event.type = type;
         return event;
     }
@@ -118,18 +118,18 @@ struct WindowTest : testing::Test {
 
 } // namespace
 
-TEST_F(WindowTest, TheFirstSizeFitsTheDisplay) {
+TEST_F(WindowTest, InitialWindowFitsTheDisplay) {
     SDL_Rect display{};
     SDL_GetDisplayBounds(0, &display);
     shutDown();
     options.width = display.h;
     options.height = 2 * display.h;
     ASSERT_TRUE(app().start(options));
-    EXPECT_LT(stage().pixelHeight(), display.h - 30) << "with its title bar";
+    EXPECT_LT(stage().pixelHeight(), display.h - 30) << "the title bar must fit on the display too";
     EXPECT_NEAR(stage().pixelHeight(), 2 * stage().pixelWidth(), 2);
 }
 
-TEST_F(WindowTest, WhereTheDesktopMagnifiesAllItIsLargerToo) {
+TEST_F(WindowTest, WindowFollowsDesktopScaling) {
     const VirtualScreen screen;
     if (!screen) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
@@ -137,7 +137,7 @@ TEST_F(WindowTest, WhereTheDesktopMagnifiesAllItIsLargerToo) {
     setenv("XENVIRONMENT", settings.c_str(), 1);
     for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
         std::ofstream(settings) << density << '\n';
-        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE); // the library may remember the environment
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE); // SDL may have cached the environment variable
         ASSERT_TRUE(app().start(options));
         EXPECT_EQ(stage().pixelWidth(), width) << density;
         shutDown();
@@ -145,31 +145,31 @@ TEST_F(WindowTest, WhereTheDesktopMagnifiesAllItIsLargerToo) {
     std::filesystem::remove(settings);
 }
 
-TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {
+TEST_F(WindowTest, StartFailsWithoutDisplay) {
     shutDown();
     unsetenv("SDL_VIDEODRIVER");
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // what the library falls back to by itself
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // SDL falls back to this driver by itself
     EXPECT_FALSE(app().start(options));
     EXPECT_FALSE(app().handedOver());
 }
 
-TEST_F(WindowTest, WhenTheDisplayServerGoesNothingIsTakenApart) {
+TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // this process keeps its own
+    options.storage = folder + "/another"; // the parent process still uses its own folder
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
             const VirtualScreen screen;
             if (!app().start(options)) _exit(2);
         }
-        std::atexit([] { _exit(3); }); // the first thing that would go
+        std::atexit([] { _exit(3); }); // would run first if the process cleaned up
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
 }
 
-TEST_F(WindowTest, ARequestThatTheDisplayServerRefusesEndsNothingAndIsToldOnce) {
+TEST_F(WindowTest, DisplayServerErrorIsLoggedOnce) {
     const VirtualScreen screen;
     if (!screen) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
@@ -187,9 +187,9 @@ TEST_F(WindowTest, ARequestThatTheDisplayServerRefusesEndsNothingAndIsToldOnce) 
     shutDown();
 }
 
-TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
+TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // with an old card; without any
+    for (const bool hasOpenGl : {true, false}) { // with an old graphics card; without OpenGL
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -198,7 +198,7 @@ TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
         ASSERT_TRUE(app().start(options));
         EXPECT_FALSE(cardIsOld);
         const char* const inherited = std::getenv(drawnByProcessor);
-        EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "by a browser that the game opens";
+        EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "a browser that the game opens must not inherit the setting";
         stage().setColor(0x804020);
         app().loseContext();
         app().step(true);
@@ -207,8 +207,8 @@ TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
     }
 }
 
-// Some drivers smooth the edges of every window, whatever a program asks for, and nothing can be copied into such a one.
-TEST_F(WindowTest, ShowsEveryPixelAlsoWhereTheDriverSmoothsEdges) {
+// Some drivers make every window multisampled, whatever the program requests. Frames cannot be copied into such a window.
+TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
     for (int i = 0; i < options.width * options.height; ++i) motley.pixels()[i] = 0xff000000 | chance.below(1 << 24);
@@ -237,7 +237,7 @@ TEST_F(WindowTest, ShowsEveryPixelAlsoWhereTheDriverSmoothsEdges) {
         }
         EXPECT_EQ(wrong, 0) << samples;
 
-        stage().resize(30, 40); // the window has grown since it was drawn
+        stage().resize(30, 40); // as if the window had grown since the frame was drawn
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
@@ -245,7 +245,7 @@ TEST_F(WindowTest, ShowsEveryPixelAlsoWhereTheDriverSmoothsEdges) {
     }
 }
 
-TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
+TEST_F(WindowTest, MouseReportsOneMovementPerFrame) {
     hearTouches();
     mouse(SDL_MOUSEMOTION, 10, 10);
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
@@ -257,11 +257,11 @@ TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
     EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
 }
 
-TEST_F(WindowTest, APressEndsWhenAnotherWindowComesToTheFront) {
+TEST_F(WindowTest, LosingFocusCancelsPress) {
     hearTouches();
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEMOTION, 20, 10); // that one was told the button's end
+    mouse(SDL_MOUSEMOTION, 20, 10); // the other window received the button release
     app().step();
     EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
     EXPECT_FALSE(app().hasFocus());
@@ -269,26 +269,26 @@ TEST_F(WindowTest, APressEndsWhenAnotherWindowComesToTheFront) {
     app().step();
     EXPECT_TRUE(app().hasFocus());
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // brings it back, also before the system says so
+    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click restores the focus before the system reports it
     app().step();
     EXPECT_TRUE(app().hasFocus());
 }
 
-TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
+TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
     stage().on(PinchEvent::PINCH, forever(), [this](Event& event) {
         const auto& pinch = static_cast<PinchEvent&>(event);
         told += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.factor);
     });
     for (const int notches : {2, -1}) {
         SDL_Event wheel = empty(SDL_MOUSEWHEEL);
-        wheel.wheel.preciseY = float(wheel.wheel.y = notches); // newer libraries make the one from the other
+        wheel.wheel.preciseY = float(wheel.wheel.y = notches); // newer SDL versions compute one from the other
         push(wheel);
     }
     app().step();
     EXPECT_EQ(told, "1.21 ended 0.91 ended ");
 }
 
-TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
+TEST_F(WindowTest, EachFingerGetsLowestFreeId) {
     hearTouches();
     finger(SDL_FINGERDOWN, 7001, 0.1f, 0.1f);
     finger(SDL_FINGERDOWN, 7002, 0.5f, 0.5f);
@@ -297,25 +297,25 @@ TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
     app().step();
     EXPECT_EQ(told, "began1:30,40 began2:150,200 ended1:30,40 began1:60,80 ");
     told.clear();
-    window(SDL_WINDOWEVENT_MINIMIZED); // cancels what is down
+    window(SDL_WINDOWEVENT_MINIMIZED); // cancels all touches
     app().step();
     EXPECT_EQ(told, "ended2:150,200! ended1:60,80! ");
 }
 
-TEST_F(WindowTest, NothingJumpsByTheTimeSpentAway) {
+TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);
     window(SDL_WINDOWEVENT_MINIMIZED);
     app().step();
     window(SDL_WINDOWEVENT_RESTORED);
-    app().step(false, ticks(30)); // the frame loop hears of the return after a long rest
+    app().step(false, ticks(30)); // the frame loop notices the return 30 seconds later
     EXPECT_EQ(place, 0);
     app().step();
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
-// As on another work space, where nobody takes a picture for a second.
-TEST_F(WindowTest, TimeAndAnswersGoOnWhileTheWindowIsOutOfSight) {
+// For example on another workspace, where each buffer swap may block for a second.
+TEST_F(WindowTest, TimeAndResponsesContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;
     const std::function<void()> ask = [&] {
@@ -335,20 +335,20 @@ TEST_F(WindowTest, TimeAndAnswersGoOnWhileTheWindowIsOutOfSight) {
     pictureIsKept = {};
 }
 
-TEST_F(WindowTest, AWindowThatIsMinimisedWhileTheDeviceFallsAsleepStaysSo) {
+TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
     window(SDL_WINDOWEVENT_MINIMIZED);
     app().step(false, ticks(3600));
     EXPECT_FALSE(app().active());
 }
 
-TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
+TEST_F(WindowTest, KeysAndWindowButtonsSendAppEvents) {
     app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
         app().on(type, forever(), [this, type] { told += std::string(type) + " "; });
     app().step();
     told.clear();
     for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) key(code);
-    window(SDL_WINDOWEVENT_FOCUS_LOST); // still in front
+    window(SDL_WINDOWEVENT_FOCUS_LOST); // must not deactivate the game
     window(SDL_WINDOWEVENT_MINIMIZED);
     window(SDL_WINDOWEVENT_RESTORED);
     push(empty(SDL_QUIT));

@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// What a save, or an account at the server, holds: "level 3 lives 5 gold 30 passed 2 items 2x3".
+// Describes a save, or an account at the server: "level 3 lives 5 gold 30 passed 2 2x3". "2x3" means three boosters with id 2.
 inline std::string holdings(const rt::Value& save) {
     const rt::Value user = save["user"], boosters = save["user_boosters"];
     std::map<int, int> items;
@@ -34,14 +34,14 @@ struct AccountTest : WorldTest {
         driver.press(name);
         driver.run(seconds);
     }
-    // The network goes or comes, and the game notices.
+    // Switches the network on or off and waits until the game has noticed.
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
     }
 
     rt::Owner listener;
-    std::string told; // the calls that `note` has made, in their order
+    std::string told; // the texts of all `note` callbacks that were called, in order
 };
 
 } // namespace hollyfen

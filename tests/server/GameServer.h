@@ -2,13 +2,13 @@
 
 #include "world/World.h"
 
-// A game server of the stand-in world that keeps no accounts: it answers a command as the test has scripted it, and any other
+// A simulated game server without accounts. It answers a command with the response that the test has set, and any other command
 // with an empty record.
 class GameServer {
 public:
-    using Answer = std::function<std::string(const rt::Value& command)>; // the bytes to send; empty: none ever comes
+    using Answer = std::function<std::string(const rt::Value& command)>; // returns the bytes to send; empty: never responds
 
-    static std::string json(const std::string& text) { return world::Response::toCommand(text).bytes(); } // a sound answer
+    static std::string json(const std::string& text) { return world::Response::toCommand(text).bytes(); } // a valid response
 
     void on(const std::string& command, Answer answer) {
         world_.script(command,

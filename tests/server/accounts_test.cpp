@@ -41,7 +41,7 @@ struct Accounts : AccountTest {
         world.forgetRequests();
         Networking::connectTo(network);
         driver.run(4);
-        EXPECT_TRUE(isFree()) << "after the way to " << network;
+        EXPECT_TRUE(isFree()) << "after connecting to " << network;
     }
     static bool isFree() { return !LevelLoadingPanel::shownWithoutCook && Root3d::instance->touchable(); }
     static void win() {
@@ -52,7 +52,7 @@ struct Accounts : AccountTest {
         Log::writeBufferToFile();
         return rt::storage().read("log.txt").value_or("");
     }
-    static std::string onDisk(const char* network) { // what the next start would find
+    static std::string onDisk(const char* network) { // the save as the next start will read it
         rt::closeStores();
         return holdings(rt::stores().open(std::string("as/") + network));
     }
@@ -66,9 +66,9 @@ struct RemoteConfiguration : Accounts, testing::WithParamInterface<std::string> 
     AssetHost host;
 };
 
-struct UnreadSave : Accounts, testing::WithParamInterface<bool> {}; // damaged, or locked by another program
+struct UnreadableSave : Accounts, testing::WithParamInterface<bool> {}; // true: damaged; false: locked by another program
 
-struct TwoDevices : Accounts {
+struct SaveConflicts : Accounts {
     void otherDeviceReaches(int level, const char* changes = "{}") {
         Value copy = Connection::createNewSave();
         for (int won = 1; won < level; ++won) copy["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
@@ -88,7 +88,7 @@ struct TwoDevices : Accounts {
 
 } // namespace
 
-TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) {
+TEST_F(Accounts, FirstStartUploadsSignedGuestSave) {
     world.state("stock").set("settings", json(R"({"miner": "1"})"));
     startAsGuest();
     const std::vector<world::Request> sent = world.requests("save");
@@ -99,13 +99,14 @@ TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) 
                             "orvo_id mob_platform sig");
     EXPECT_EQ(form["user_id"] + " " + form["gs_uid"] + " " + form["device_name"], "0 g100000 android");
     EXPECT_EQ(form["advertising_id"], rt::md5("00000000-1111-2222-3333-444444444444int"));
-    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"]) << "the next run's udid";
-    EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the signature was good";
+    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"])
+        << "the next run must find its device id";
+    EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the server must accept the signature";
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
-// Over plain http anybody on the way can answer in the host's place. Here it is the proxy.
-TEST_P(RemoteConfiguration, NamesServersOnlyWhereNobodyOnTheWayCanHaveWrittenIt) {
+// Over plain HTTP, anyone between the game and the host can forge the response. Here the proxy does.
+TEST_P(RemoteConfiguration, ServerAddressesMustComeFromASecureSource) {
     const bool isNear = GetParam() != "InTheOpen", namesServers = GetParam() != "WithoutServers",
                isBelieved = isNear && namesServers;
     const std::string page = isNear ? "/config.json" : "http://config.example/config.json",
@@ -126,7 +127,7 @@ TEST_P(RemoteConfiguration, NamesServersOnlyWhereNobodyOnTheWayCanHaveWrittenIt)
 INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("OfThisMachine", "InTheOpen", "WithoutServers"),
                          [](const auto& test) { return test.param; });
 
-TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
+TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
     std::atomic<bool> asked = false;
     const LoopbackServer proxy([&](const std::string& request) {
         asked = request.starts_with("CONNECT config.example:443 ");
@@ -140,7 +141,7 @@ TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
     EXPECT_TRUE(asked);
 }
 
-TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
+TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
     driver.devices.gameServices->answers.set("login", "silent");
     startAsGuest();
     driver.run(15);
@@ -150,14 +151,14 @@ TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
     EXPECT_EQ(world.last("money_back").name, "money_back");
 }
 
-TEST_F(Accounts, WithoutGameServicesNoSpinnerComesAndNothingIsWaitedFor) {
+TEST_F(Accounts, NoSpinnerIsShownWithoutGameServices) {
     driver.devices.gameServices->present = false;
     startAsGuest();
     EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
     EXPECT_EQ(log().find("showWithoutCook"), std::string::npos);
 }
 
-TEST_F(Accounts, AGuestsWinGoesToTheSaveServerAlone) {
+TEST_F(Accounts, GuestProgressIsSentOnlyToSaveServer) {
     startAsGuest();
     world.forgetRequests();
     std::string lives = std::to_string(Main::player.life);
@@ -171,7 +172,7 @@ TEST_F(Accounts, AGuestsWinGoesToTheSaveServerAlone) {
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 2 lives 5 gold 30 passed 1");
 }
 
-TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
+TEST_F(Accounts, OnlyFirstAccountReceivesGuestProgress) {
     startAsGuest(7, 90);
     connect("vkm");
     EXPECT_TRUE(world.heard("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
@@ -186,7 +187,7 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     connect("fbm");
     EXPECT_EQ(holdings(json(world.last("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(log().find("Robin"), std::string::npos) << "the profile is his own affair";
+    EXPECT_EQ(log().find("Robin"), std::string::npos) << "the log must not contain personal data";
     connect("no");
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     EXPECT_EQ(Main::player.level(), 7);
@@ -194,7 +195,7 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
-TEST_F(Accounts, AnOfferThatHasNotArrivedIsMadeGoodForThatAccountAlone) {
+TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
     startAsGuest(7, 90);
     const auto offeredTo = [this](const char* id) {
         world::join(world, {.network = "vkm", .id = id});
@@ -211,9 +212,9 @@ TEST_F(Accounts, AnOfferThatHasNotArrivedIsMadeGoodForThatAccountAlone) {
     EXPECT_EQ(offeredTo("1"), none + ", " + his);
 }
 
-TEST_F(Accounts, ASessionThatIsTakenUpAgainIsNoLoginOfTheGuest) {
+TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
     driver.preparations.push_back([] {
-        storeGuestProgress(7, 90); // who has come to the device since
+        storeGuestProgress(7, 90); // a guest who has used the device since then
         Value known = rt::stores().open("as/fbm"), save = Connection::createNewSave();
         save["user"].set("uid", "100000");
         for (const auto& [name, value] : save.members()) known.set(name, value);
@@ -221,10 +222,10 @@ TEST_F(Accounts, ASessionThatIsTakenUpAgainIsNoLoginOfTheGuest) {
     startLoggedIn({.level = 5, .gold = 500});
     EXPECT_EQ(holdings(me()), "level 5 lives 5 gold 500 passed 4");
     EXPECT_EQ(mine(), holdings(me()));
-    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "") << "his progress is still on offer";
+    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "") << "the guest's progress must stay available for an offer";
 }
 
-TEST_F(Accounts, AnAccountBeyondTheLastLevelStaysThere) {
+TEST_F(Accounts, AccountKeepsLevelFromNewerGameVersion) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
@@ -233,7 +234,7 @@ TEST_F(Accounts, AnAccountBeyondTheLastLevelStaysThere) {
     EXPECT_EQ(me()["user"]["level"].integer(), 150);
 }
 
-TEST_F(Accounts, AGuestWhoHasWonAnOlderVersionsLastLevelGoesOnBehindIt) {
+TEST_F(Accounts, GuestContinuesWithLevelsAddedByUpdate) {
     driver.preparations.push_back([] {
         storeGuestProgress(30, 90);
         rt::stores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
@@ -243,7 +244,7 @@ TEST_F(Accounts, AGuestWhoHasWonAnOlderVersionsLastLevelGoesOnBehindIt) {
     EXPECT_EQ(mine(), "level 31 lives 5 gold 90 passed 30");
 }
 
-TEST_F(Accounts, AFreeBoosterIsAlsoTheServers) {
+TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
     startLoggedIn({.level = 12});
     rt::Value save = Connection::load();
     save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));
@@ -254,17 +255,18 @@ TEST_F(Accounts, AFreeBoosterIsAlsoTheServers) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
     EXPECT_EQ(holdings(me()), mine());
 
-    Connection::updateBooster(ShopListItems::BOOST_PICK); // from now on the server does not list that kind
+    Connection::updateBooster(ShopListItems::BOOST_PICK); // from now on the server does not list this booster
     driver.run(2);
     for (int day = 0; day < 2; ++day) {
         Connection::up();
         driver.run(1);
         rt::setWallClock(rt::wallClock() + 25 * 3600);
     }
-    EXPECT_LE(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0) << "it comes to those who never had one";
+    EXPECT_LE(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0)
+        << "only players who never owned this booster get one for free";
 }
 
-TEST_F(Accounts, ALateAnswerToTheLastWinLeavesTheNextOneOnRecord) {
+TEST_F(Accounts, LateResponseDoesNotConfirmNewerWin) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 5}, "game");
     win();
@@ -274,7 +276,7 @@ TEST_F(Accounts, ALateAnswerToTheLastWinLeavesTheNextOneOnRecord) {
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
-TEST_F(Accounts, TheLifeOfAWinIsHisFromThenOnWhateverIsAnsweredMeanwhile) {
+TEST_F(Accounts, LifeRegainedByWinSurvivesOlderResponse) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 3);
     Connection::startLevel(Value::record());
@@ -289,14 +291,14 @@ TEST_F(Accounts, TheLifeOfAWinIsHisFromThenOnWhateverIsAnsweredMeanwhile) {
     EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
-TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
+TEST_F(Accounts, LoginWithoutSaveServerLoadsOwnProgress) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
     world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
     connect("vkm");
     EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
-    Connection::addCoins(5); // the server has not heard of it
+    Connection::addCoins(5); // not reported to the server
     connect("no");
     world.set({Condition::Down}, "game");
     world::join(world, {.network = "vkm", .id = "2"});
@@ -306,7 +308,7 @@ TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
     EXPECT_FALSE(world.last("auth").record.has("save"));
 }
 
-TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeverTakesItsPlace) {
+TEST_F(Accounts, ProgressBeforeLoginResponseIsAddedToAccount) {
     startAsGuest();
     struct Case {
         world::Player who;
@@ -341,7 +343,7 @@ TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeve
     }
 }
 
-TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
+TEST_F(Accounts, PendingCommandsStillUpdateAccountAfterLogout) {
     startAsGuest(1, 90);
     world::join(world, {.level = 12, .gold = 200});
     connect("fbm");
@@ -357,7 +359,7 @@ TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
     EXPECT_EQ(told, "bought ");
 }
 
-TEST_F(Accounts, AWinBelongsToHimWhoBeganTheLevelWhoeverHasLoggedInMeanwhile) {
+TEST_F(Accounts, WinBelongsToThePlayerWhoStartedTheLevel) {
     startLoggedIn({.level = 12});
     const std::tuple<const char*, const char*, bool> cases[] = {{"100000", "200000", false}, {"200000", "300000", true}};
     for (const auto& [winner, next, seesResults] : cases) {
@@ -379,10 +381,10 @@ TEST_F(Accounts, AWinBelongsToHimWhoBeganTheLevelWhoeverHasLoggedInMeanwhile) {
         EXPECT_EQ(accountOf(next)["user"]["level"].integer(), 12);
         EXPECT_EQ(Main::player.level(), 12);
     }
-    EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "his turn comes after the level";
+    EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "the new player is logged in after the level";
 }
 
-TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
+TEST_F(Accounts, SavedAccountIsUsedDuringSlowLogin) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
     Networking::connectTo("fbm");
@@ -395,7 +397,7 @@ TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
     EXPECT_EQ(Connection::load()["user"]["uid"].text(), player.id);
 }
 
-TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
+TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     startAsGuest(7);
     driver.devices.social->answers.set("login", "cancel");
     connect("fbm");
@@ -413,7 +415,7 @@ TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
-TEST_F(Accounts, WhoStartsWithoutANetworkPlaysHisSaveAndIsLoggedInWhenItComesBack) {
+TEST_F(Accounts, PlayerLogsInAutomaticallyWhenNetworkReturns) {
     player.level = 9;
     player.gold = 70;
     world::join(world, player);
@@ -438,7 +440,7 @@ TEST_F(Accounts, WhoStartsWithoutANetworkPlaysHisSaveAndIsLoggedInWhenItComesBac
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
+TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -455,12 +457,12 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "g100000");
-    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the last one's sales are not his";
+    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the previous guest's sales must not be shown";
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // who comes back
+    Networking::gameService->uid = "somebody else"; // the first guest returns
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
@@ -471,10 +473,10 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     Networking::gameService->uid = "g100000";
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(Connection::ownerOf("no"), "somebody else") << "his level ends in his own save";
+    EXPECT_EQ(Connection::ownerOf("no"), "somebody else") << "a running level must end in the save in which it started";
 }
 
-TEST_P(UnreadSave, IsKeptAndItsBeginnerReachesNoServer) {
+TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     const bool damaged = GetParam();
     sqlite3* database = nullptr;
     const auto tell = [&database](const char* sql) {
@@ -505,9 +507,9 @@ TEST_P(UnreadSave, IsKeptAndItsBeginnerReachesNoServer) {
     EXPECT_EQ(mine(), "level 40 lives 5 gold 900 passed 39");
     EXPECT_EQ(holdings(world::guestCopy(world)), mine());
 }
-INSTANTIATE_TEST_SUITE_P(Accounts, UnreadSave, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Accounts, UnreadableSave, testing::Bool());
 
-TEST_F(Accounts, ARewardLinkWaitsForALoginAndIsSentOnce) {
+TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     startAsGuest();
     const std::string signature = rt::md5("25.spring;7;b");
     rt::app().invoke({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring;7;b"});
@@ -521,7 +523,7 @@ TEST_F(Accounts, ARewardLinkWaitsForALoginAndIsSentOnce) {
     EXPECT_EQ(log().find(signature), std::string::npos);
 }
 
-TEST_F(Accounts, ARefundIsShownAndAddedOnce) {
+TEST_F(Accounts, RefundedGoldIsAddedOnce) {
     world.state("refunds").set("guest", 50);
     startAsGuest();
     ASSERT_TRUE(ReturnGoldPopup::isOnScreen());
@@ -533,7 +535,7 @@ TEST_F(Accounts, ARefundIsShownAndAddedOnce) {
     EXPECT_EQ(onDisk("no"), "level 1 lives 5 gold 80 passed 0");
 }
 
-TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
+TEST_F(Accounts, OutdatedVersionShowsOnlyTheUpdateButton) {
     startAsGuest(7);
     world.script("get_stock", world::Response{R"({"error": "invalid_game_version"})"});
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
@@ -548,7 +550,7 @@ TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
     EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
 }
 
-TEST_F(Accounts, NobodyPlaysOnBehindAnErrorOfTheServer) {
+TEST_F(Accounts, LevelCannotBePlayedAfterServerError) {
     startLoggedIn({.level = 7});
     world.answer("new_game", R"({"error": {"error_message": "The gate is stuck."}})");
     Connection::startLevel(Value::record());
@@ -566,7 +568,7 @@ TEST_F(Accounts, NobodyPlaysOnBehindAnErrorOfTheServer) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(Accounts, ARefusedLoginIsNotCoveredByTheMenu) {
+TEST_F(Accounts, LoginErrorBlocksTheMenu) {
     world.answer("auth", R"({"error": {"error_message": "The gate is stuck."}})");
     driver.options.arguments = {"network=fbm"};
     world::openFacebookSession(world);
@@ -575,7 +577,7 @@ TEST_F(Accounts, ARefusedLoginIsNotCoveredByTheMenu) {
     EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
-TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
+TEST_F(SaveConflicts, ChosenServerCopyReplacesTheWholeSave) {
     startAsGuest(7, 90);
     enterLevel(7);
     otherDeviceReaches(4);
@@ -595,16 +597,16 @@ TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
     win();
     driver.run(3);
     EXPECT_FALSE(SyncDialog::isSync);
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1"); // and what level 5 brings
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1"); // 3x1 is unlocked by level 5
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// His other device has never seen the account.
-TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
+// The other device has never logged in to the account, so its copy does not say that the guest's progress was already offered.
+TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "vkm", .id = "1"});
-    world.set({Condition::Down}, "save"); // the game brings him itself
+    world.set({Condition::Down}, "save"); // so the game itself adds the guest's progress
     connect("vkm");
     connect("no");
     world.set({Condition::Up}, "save");
@@ -615,8 +617,8 @@ TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// It is uploaded as the copy that counts.
-TEST_F(TwoDevices, TheOfferOfTheDayTakesThePlaceOfNoCopyThatHeHasNotSeen) {
+// After this purchase the game uploads its save with "rewrite", which replaces the server's copy.
+TEST_F(SaveConflicts, NewerServerCopySurvivesDailyOfferPurchase) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     press("device1", 1);
@@ -637,8 +639,8 @@ TEST_F(TwoDevices, TheOfferOfTheDayTakesThePlaceOfNoCopyThatHeHasNotSeen) {
     EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
-// The quests go before the gold, or another device would pay their rewards once more.
-TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
+// The quests are sent before the gold. Otherwise another device would pay their rewards again.
+TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);
     ASSERT_TRUE(quest);
@@ -647,10 +649,10 @@ TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     world.set({Condition::Down}, "game");
     QuestManager::payReward(*quest);
     driver.run(1);
-    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // what was done elsewhere meanwhile
+    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // completed on another device in the meantime
     world.forgetRequests();
     world.set({}, "game");
-    Connection::getSocialMail(); // whatever comes first
+    Connection::getSocialMail(); // any command triggers the upload
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "up mobile_quest_save up up check_mail_in");
     EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");
@@ -658,7 +660,7 @@ TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
-TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {
+TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothCopies) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
@@ -668,7 +670,7 @@ TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {
     EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
-TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {
+TEST_F(SaveConflicts, ServerCopyIsPreselectedIfLevelsAreEqual) {
     startAsGuest(7, 90);
     otherDeviceReaches(7);
     EXPECT_TRUE(isChosen("device2"));
@@ -679,7 +681,7 @@ TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
 }
 
-TEST_F(TwoDevices, NobodyIsAskedAboutACopyThatIsNoneOrNoGuests) {
+TEST_F(SaveConflicts, InvalidServerCopyCausesNoConflict) {
     startAsGuest(7, 90);
     for (const auto& [changes, heard] : {std::pair{R"({"user": null})", "save"},
                                          {R"({"levels": [null]})", "save"},
@@ -690,11 +692,12 @@ TEST_F(TwoDevices, NobodyIsAskedAboutACopyThatIsNoneOrNoGuests) {
     }
     otherDeviceReaches(9);
     connect("fbm");
-    EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance()) << "it was the guest's conflict";
+    EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance()) << "the conflict belonged to the guest";
 }
 
-// The one there was cut off, and counts once, whoever counts it. The quests of the one here went with the copy that he left.
-TEST_F(TwoDevices, TheOtherCopyCountsAtOnceWhatItHasWon) {
+// Both copies contain a win whose results were never shown. The chosen copy's win counts once, with its quest progress. The quest
+// progress of the replaced copy is dropped.
+TEST_F(SaveConflicts, PendingWinOfTheChosenCopyIsCounted) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -714,7 +717,7 @@ TEST_F(TwoDevices, TheOtherCopyCountsAtOnceWhatItHasWon) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(TwoDevices, TheMapTellsWhatAWinOfTheOtherCopyHasOpened) {
+TEST_F(SaveConflicts, MapAnnouncesBoosterUnlockedByTheChosenCopy) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
@@ -722,7 +725,7 @@ TEST_F(TwoDevices, TheMapTellsWhatAWinOfTheOtherCopyHasOpened) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(TwoDevices, TheOtherCopyGoesOnBehindTheLastLevelOfItsVersion) {
+TEST_F(SaveConflicts, PlayerContinuesWithLevelsAddedByUpdate) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -23,24 +23,24 @@ using rt::Value;
 
 namespace {
 
-// A player of a social network and his game server.
-class Commands : public EmbeddedData {
+// A player who is logged in to a social network, and a scripted game server.
+class GameServerCommands : public EmbeddedData {
 protected:
-    Commands() {
+    GameServerCommands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
-        // What the application's main object does.
+        // In the real game the application's main object does this.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
-        server.on("up", [](const Value& command) { // what it has been brought, else that of the login
+        server.on("up", [](const Value& command) { // returns the uploaded save, or else the state from the login
             const Value save = rt::json::parse(command["save"].text()).value_or(Value());
             return GameServer::json(save.exists() ? command["save"].text() : R"({"user": {"level": 1, "coins": 30}})");
         });
     }
-    ~Commands() override { Root3d::instance = nullptr; }
+    ~GameServerCommands() override { Root3d::instance = nullptr; }
 
     void goOnline() {
         Connection::getUrlsFromJson(Value::record(
@@ -56,13 +56,13 @@ protected:
         LevelLoadingPanel::getInstance().showWithoutCook();
         Connection::loadLevelTopResults(std::to_string(level));
         rt::app().pass(1.1);
-        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the level's window waits for ever";
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the level's window must stop waiting";
         Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
         rt::app().pass(0.1);
         Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
         rt::app().pass(0.1);
     }
-    static std::string state() { // what a killed game finds again
+    static std::string state() { // the save as a killed game finds it at the next start
         rt::closeStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
         return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(),
@@ -76,8 +76,8 @@ protected:
 
 } // namespace
 
-TEST_F(Commands, AreSignedAndEncodedAsTheServerExpects) {
-    rt::device().facts = std::make_shared<rt::scripted::Facts>(); // the language is signed too, and this machine's may be any
+TEST_F(GameServerCommands, AreSignedAndEncoded) {
+    rt::device().facts = std::make_shared<rt::scripted::Facts>(); // sets a fixed language, which is part of the signature
     goOnline();
     MobileNetworkingManager::udid = "device";
     logIn("vkm");
@@ -99,11 +99,11 @@ TEST_F(Commands, AreSignedAndEncodedAsTheServerExpects) {
     };
     const std::string sent = record["sig"].text();
     EXPECT_EQ(signedFor(VersionGame::getVersion()), sent);
-    // Taken with md5sum, over the sorted pairs and the key.
+    // Computed with md5sum from the sorted parameters and the key.
     EXPECT_EQ(signedFor("100300600"), "e0c01623823f4c20883b2415d8ec4baa");
 }
 
-TEST_F(Commands, FriendsAreToldAndNotAskedTwice) {
+TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
     struct Case {
         int requestType, value;
         const char* text;
@@ -124,7 +124,7 @@ TEST_F(Commands, FriendsAreToldAndNotAskedTwice) {
     EXPECT_EQ(started, 3);
 }
 
-TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
+TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
     const std::pair<const char*, std::string> faults[] = {
         {"page", LoopbackServer::reply("500 Oh", "<html>Sorry</html>")},
         {"half an answer", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\neyJ1c2VyIjp7"},
@@ -158,7 +158,7 @@ TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
     }
 }
 
-TEST_F(Commands, TwoCommandsOfWhichTheFirstIsNeverAnswered) {
+TEST_F(GameServerCommands, NextCommandIsSentAfterATimeout) {
     goOnline();
     logIn("vkm");
     rt::delayAnswers([](const rt::HttpRequest& request) {
@@ -177,7 +177,7 @@ TEST_F(Commands, TwoCommandsOfWhichTheFirstIsNeverAnswered) {
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
 }
 
-TEST_F(Commands, WhatWasPlayedWithoutTheServerGoesThereBeforeTheNextCommand) {
+TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
     goOnline();
     logIn("vkm");
     NetworkChecker::getInstance().setUrl("");
@@ -190,7 +190,7 @@ TEST_F(Commands, WhatWasPlayedWithoutTheServerGoesThereBeforeTheNextCommand) {
     }
     const auto commands = server.commands();
     ASSERT_EQ(server.names(), "auth up up addLock addLock");
-    EXPECT_FALSE(commands[1].record.has("save")) << "the player may have been on another device";
+    EXPECT_FALSE(commands[1].record.has("save")) << "the game must first ask for changes made on another device";
     const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
@@ -198,7 +198,7 @@ TEST_F(Commands, WhatWasPlayedWithoutTheServerGoesThereBeforeTheNextCommand) {
     EXPECT_FALSE(commands[3].record.has("save"));
 }
 
-TEST_F(Commands, TwoAccountsInARowShareNothing) {
+TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     goOnline();
     server.on("auth",
               GameServer::json(
@@ -215,7 +215,7 @@ TEST_F(Commands, TwoAccountsInARowShareNothing) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
-TEST_F(Commands, WhatALoginLeavesOutIsAsTheSaveHasIt) {
+TEST_F(GameServerCommands, ValuesMissingFromLoginResponseAreKept) {
     goOnline();
     server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
     logIn("vkm");
@@ -232,7 +232,7 @@ TEST_F(Commands, WhatALoginLeavesOutIsAsTheSaveHasIt) {
     EXPECT_EQ(logins, 4);
 }
 
-TEST_F(Commands, AnAnswerThatTellsOnlyHalfLosesNothingOfIt) {
+TEST_F(GameServerCommands, IncompleteResponsesAreMergedIntoTheSave) {
     goOnline();
     server.on("new_game", GameServer::json(R"({"user": {"coins": 40}})"));
     server.on("up", GameServer::json(R"({"user": {"coins": 40, "level": 1}})"));
@@ -241,14 +241,14 @@ TEST_F(Commands, AnAnswerThatTellsOnlyHalfLosesNothingOfIt) {
     playAndWin(1);
     EXPECT_EQ(state(), "level 2 life 5 coins 50 passed 1");
     server.on("up", GameServer::json(R"({"user": {"coins": 50, "level": 2}})"));
-    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // of a lost one there is no more to tell
+    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // a lost level changes only the lives
     Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
     rt::app().pass(0.1);
     EXPECT_EQ(ended, 2);
     EXPECT_EQ(state(), "level 2 life 3 coins 50 passed 1");
 }
 
-TEST_F(Commands, WhoHasToUpdateIsShownNoLevel) {
+TEST_F(GameServerCommands, OutdatedGameVersionCannotOpenLevels) {
     goOnline();
     logIn("vkm");
     server.on("level_top", GameServer::json(R"({"error": "invalid_game_version", "user": {"coins": 0}})"));
@@ -260,7 +260,7 @@ TEST_F(Commands, WhoHasToUpdateIsShownNoLevel) {
     EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
 }
 
-TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
+TEST_F(GameServerCommands, EachAccountHasItsOwnSave) {
     struct Account : SocApiNetwork {
         std::string id;
         std::string getUserNetworkId() const override { return id; }
@@ -292,7 +292,7 @@ TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
     EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
 }
 
-TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
+TEST_F(GameServerCommands, LateWinConfirmationUpdatesPreviousAccount) {
     goOnline();
     logIn("vkm");
     server.on("end_game", GameServer::json(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
@@ -306,18 +306,18 @@ TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
 }
 
-TEST_F(Commands, AWinThatAKillLeftUnansweredCountsAtTheNextStart) {
+TEST_F(GameServerCommands, UnconfirmedWinCountsAfterRestart) {
     goOnline();
     logIn("vkm");
     server.on("end_game", "");
     Connection::endGame(1, 150, 0);
     rt::closeStores();
     const Value killed = SharedManager::getStoreData("as/vkm").copy();
-    NetworkChecker::getInstance().setUrl(""); // this run ends its own way
+    NetworkChecker::getInstance().setUrl(""); // lets the current run finish offline
 
     rt::stores().clear("as/vkm");
     for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);
-    server.on("auth", [](const Value& command) { // it takes over what was played without it
+    server.on("auth", [](const Value& command) { // the server takes over the uploaded progress
         return GameServer::json(
             rt::json::write(Value::record({{"user", rt::json::parse(command["save"].text()).value_or(Value())["user"]}})));
     });
@@ -328,14 +328,14 @@ TEST_F(Commands, AWinThatAKillLeftUnansweredCountsAtTheNextStart) {
     }
 }
 
-TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
+TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     PellSocApi::init({});
     Connection::auth();
     EXPECT_EQ(logins, 1);
     Connection::startLevel(Value::record());
     EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
     EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
-    Connection::startLevel(Value::record()); // the window was pressed twice
+    Connection::startLevel(Value::record()); // a second press on the start button
     EXPECT_EQ(Main::player.life, 4);
     Connection::endGame(1, 0, 1);
     EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
@@ -345,23 +345,23 @@ TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
         Connection::startLevel(Value::record());
     }
     EXPECT_EQ(Main::player.life, 0);
-    EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "who plays on waits no longer for it";
+    EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "starting more levels must not restart the timer of the next life";
     rt::app().pass(1501);
     Connection::load();
     EXPECT_EQ(state(), "level 1 life 1 coins 30 passed 0");
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
     Connection::endGame(1, 100, 0);
-    EXPECT_EQ(written, 1) << "a kill could take half of the win";
+    EXPECT_EQ(written, 1) << "the whole win must be saved at once, in case the game is killed";
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
-    Connection::endGame(1, 90, 0); // an old level
+    Connection::endGame(1, 90, 0); // a level that was already won
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
     written = 0;
     Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
-    EXPECT_EQ(written, 1) << "a kill could take the gold and leave no lives";
+    EXPECT_EQ(written, 1) << "the price and the lives must be saved at once, in case the game is killed";
     EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
     Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
-    EXPECT_EQ(Main::player.level(), 120) << "the last one";
+    EXPECT_EQ(Main::player.level(), 120) << "the last level";
     EXPECT_EQ(server.names(), "");
 }

@@ -17,7 +17,7 @@
 #include <atomic>
 #include <optional>
 
-// Courses in which a player had less in the end than he has won, bought or been given.
+// Regression tests for situations in which players lost something that they had won, bought or been given.
 using namespace hollyfen;
 using rt::Value;
 
@@ -26,7 +26,7 @@ namespace {
 using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 
-struct Doubts : AccountTest {
+struct SaveSynchronization : AccountTest {
     static int count(const Value& save, int id) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); }
     static int gold() { return Connection::load()["user"]["coins"].integer(); }
     Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
@@ -37,7 +37,7 @@ struct Doubts : AccountTest {
             driver.run(2);
         }
     }
-    void waitFor(const std::string& heard) { // of the game server, while its answer is still on the way
+    void waitFor(const std::string& heard) { // returns when the game server has received these commands
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
@@ -47,7 +47,8 @@ struct Doubts : AccountTest {
             return world::Response::toCommand(answer);
         });
     }
-    // The server answers questions and takes no save: to one it says this, or else what it has.
+    // The server answers requests for its state, but stores no uploaded save. It answers an upload with `said`, or with its state
+    // if `said` is empty.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
@@ -59,7 +60,7 @@ struct Doubts : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // A guest of level 7, whom the save server has not taken over: the game brings him to his new account itself.
+    // A guest at level 7 logs in while the save server cannot transfer the progress. The game itself adds it to the new account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
@@ -67,7 +68,7 @@ struct Doubts : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // He wins this level offline, but the game ends before its results. When he is back, a tablet has been at his account.
+    // The player wins this level offline, but the game ends before it shows the results. Meanwhile a tablet changes the account.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -77,7 +78,7 @@ struct Doubts : AccountTest {
         connect("fbm");
         syncTwice();
     }
-    // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
+    // The player wins the mini-game's round and its prize of 500 gold, but the response that reports the prize is truncated.
     void losePrize() {
         const int before = gold();
         Connection::up();
@@ -93,8 +94,8 @@ struct Doubts : AccountTest {
 
 } // namespace
 
-// It came with a level, and the answer to the save that tells of both is lost.
-TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
+// Winning a level brings a free booster, which is used at once. The response to the save that reports both is lost.
+TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
     Connection::up();
@@ -106,7 +107,7 @@ TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
     driver.run(1);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
-    world.script("up", [&](const world::Request& request) { // the question is answered, the save's answer is lost
+    world.script("up", [&](const world::Request& request) { // only the response to an uploaded save is lost
         Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
             const Value brought = json(request.record["save"].text());
@@ -126,16 +127,16 @@ TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
     EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
 }
 
-// Of the player, that is: many an answer says nothing of him.
-TEST_F(Doubts, NoSaveLeavesBeforeTheServerHasToldWhatItHas) {
+// A response without valid data about the player does not count as the server's state.
+TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerState) {
     startLoggedIn({.level = 4, .gold = 500});
     for (std::string answer :
          {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})", "his gold"}) {
         const int before = gold();
         if (answer == "his gold") answer = fmt::format(R"({{"user": {{"coins": {}}}}})", before + 240);
-        Connection::addCoins(5);                // here, unheard
+        Connection::addCoins(5);                // on this device, not reported yet
         world::add(me()["user"], "coins", 240); // bought on the tablet
-        answerOnce("up", answer);               // the question; what follows is taken as it should be
+        answerOnce("up", answer);               // answers the request for the state; later commands are answered normally
         Connection::up();
         driver.run(2);
         syncTwice();
@@ -143,8 +144,8 @@ TEST_F(Doubts, NoSaveLeavesBeforeTheServerHasToldWhatItHas) {
     }
 }
 
-// The use of a booster waits behind that save.
-TEST_F(Doubts, AnOrderThatIsCreditedWhileTheSaveIsOnItsWayCostsNoBooster) {
+// The report of a used booster waits until the save is uploaded.
+TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -162,8 +163,8 @@ TEST_F(Doubts, AnOrderThatIsCreditedWhileTheSaveIsOnItsWayCostsNoBooster) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// It is credited to his save, which lies aside, while the present one's use is still to be reported.
-TEST_F(Doubts, AnOrderOfThePlayerBeforeLeavesHimWhatTheNextOneUses) {
+// An order is credited to the first player's stored save while the second player's booster use is still unreported.
+TEST_F(SaveSynchronization, BoosterUseIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -189,8 +190,8 @@ TEST_F(Doubts, AnOrderOfThePlayerBeforeLeavesHimWhatTheNextOneUses) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
-// The server takes two.
-TEST_F(Doubts, AUseThatIsReportedTwiceCostsOne) {
+// The server deducts one booster for each report.
+TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -198,15 +199,15 @@ TEST_F(Doubts, AUseThatIsReportedTwiceCostsOne) {
     world.set({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
-    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {}); // as his next tap does after five seconds
+    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {}); // as the player's next tap does after five seconds
     driver.run(15);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
     syncTwice();
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
-// The save server may have taken him all the same, and the account may have been on another device.
-TEST_F(Doubts, AGuestWhoseOfferIsNotAnsweredLosesNothing) {
+// The save server may have transferred the progress without confirming it, and the account may have been used on another device.
+TEST_F(SaveSynchronization, GuestProgressSurvivesAFailedTransfer) {
     const struct {
         Condition save;
         int level, gold;
@@ -219,7 +220,7 @@ TEST_F(Doubts, AGuestWhoseOfferIsNotAnsweredLosesNothing) {
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.set(save, peer);
-        Connection::load("no")["user"].remove("uid"); // he has never been offered
+        Connection::load("no")["user"].remove("uid"); // as if the guest's progress had never been offered
         connect("vkm");
         connect("no");
         world.set({Condition::Up});
@@ -232,27 +233,27 @@ TEST_F(Doubts, AGuestWhoseOfferIsNotAnsweredLosesNothing) {
     }
 }
 
-TEST_F(Doubts, WhatIsBoughtSinceAGuestWasBroughtToHisAccountStays) {
+TEST_F(SaveSynchronization, GoldBoughtAfterGuestProgressTransferIsKept) {
     logInWhileTheSaveServerFails();
     world.set({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}})); // sends "up"
-    Networking::connectTo("vkm");                                                      // as the game does by itself
+    Networking::connectTo("vkm");                                                      // the game also calls this by itself
     driver.run(20);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(Doubts, WhatATabletHasBoughtSinceAGuestWasBroughtToHisAccountStays) {
+TEST_F(SaveSynchronization, GoldBoughtOnTabletAfterTransferIsKept) {
     logInWhileTheSaveServerFails();
     world::add(me()["user"], "coins", 240);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6") << world.heard("game,save");
 }
 
-struct GuestsQuestion : Doubts, testing::WithParamInterface<const char*> {};
+struct GuestStateRequest : SaveSynchronization, testing::WithParamInterface<const char*> {};
 
-TEST_P(GuestsQuestion, IsAskedUntilItIsAnswered) {
+TEST_P(GuestStateRequest, IsRepeatedAfterInvalidResponse) {
     startAsGuest();
     losePrize();
     world.set({Condition::Up}, "game");
@@ -262,10 +263,10 @@ TEST_P(GuestsQuestion, IsAskedUntilItIsAnswered) {
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
-INSTANTIATE_TEST_SUITE_P(Doubts, GuestsQuestion,
+INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestStateRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(Doubts, AGuestWhoBuysOnABadLineKeepsThePrizeBeforeIt) {
+TEST_F(SaveSynchronization, GuestKeepsPrizeAfterUnansweredPurchase) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -275,7 +276,7 @@ TEST_F(Doubts, AGuestWhoBuysOnABadLineKeepsThePrizeBeforeIt) {
     EXPECT_GE(gold(), 501) << world.heard("game,save");
 }
 
-TEST_F(Doubts, AnAnswerWithoutAWordOfGoldLeavesAGuestHisPrize) {
+TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     startAsGuest(1, 30);
     losePrize();
     std::atomic<int> asked = 0;
@@ -288,8 +289,8 @@ TEST_F(Doubts, AnAnswerWithoutAWordOfGoldLeavesAGuestHisPrize) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The older version has noted no more than that the server does not know of everything.
-TEST_F(Doubts, AnUpdateOfTheGameLeavesTheAmuletThatWasBoughtOnTheTablet) {
+// The older version stored only a flag that some progress is not uploaded yet.
+TEST_F(SaveSynchronization, AmuletBoughtOnTabletSurvivesGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
     Value save = Connection::load();
@@ -311,8 +312,8 @@ TEST_F(Doubts, AnUpdateOfTheGameLeavesTheAmuletThatWasBoughtOnTheTablet) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// Whatever times the server tells of either.
-TEST_F(Doubts, WhatIsUsedUpHereCostsNothingThatATabletHasBoughtSince) {
+// The purchase times that the server sends do not matter.
+TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
@@ -337,7 +338,7 @@ TEST_F(Doubts, WhatIsUsedUpHereCostsNothingThatATabletHasBoughtSince) {
     EXPECT_GE(count(Connection::load(), locust), 7);
 }
 
-TEST_F(Doubts, AnAmuletThatHasRunOutOfflineDoesNotComeBackWithTheServersOldTimes) {
+TEST_F(SaveSynchronization, AmuletExpiredOfflineStaysExpired) {
     constexpr int amulet = ShopListItems::AMULET_OF_DESTRUCTION;
     startLoggedIn({.level = 30});
     Value entry = world::itemOf(me(), amulet);
@@ -356,8 +357,8 @@ TEST_F(Doubts, AnAmuletThatHasRunOutOfflineDoesNotComeBackWithTheServersOldTimes
     EXPECT_EQ(count(me(), amulet), 0);
 }
 
-// The server may have taken it, and on the device the next one was due at that moment.
-TEST_F(Doubts, TheLifeOfALevelThatASwitchCutsOffComesBackWithTheWin) {
+// The server may have deducted the life, and on the device the next life was due at the same moment.
+TEST_F(SaveSynchronization, LifeIsReturnedForWinAfterLogout) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
@@ -370,8 +371,8 @@ TEST_F(Doubts, TheLifeOfALevelThatASwitchCutsOffComesBackWithTheWin) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
-// The use that waits behind it has not left, and is none of the next account's.
-TEST_F(Doubts, ARefusedQuestionCostsTheNextPlayerNothing) {
+// The booster use that waits behind the refused request was never sent. It must not be charged to the next account.
+TEST_F(SaveSynchronization, NextPlayerKeepsBoostersAfterRefusedRequest) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -390,7 +391,7 @@ TEST_F(Doubts, ARefusedQuestionCostsTheNextPlayerNothing) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
 }
 
-TEST_F(Doubts, TheStarsOfAMiniGameOutlastARefusedQuestion) {
+TEST_F(SaveSynchronization, MiniGameStarsSurviveARefusedRequest) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -403,8 +404,8 @@ TEST_F(Doubts, TheStarsOfAMiniGameOutlastARefusedQuestion) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// No answer has told that the last free game is over, and none comes to the next one, which costs gold.
-TEST_F(Doubts, WhatIsPaidForAMiniGameThatWasFreeAMomentAgoComesBack) {
+// The response to the last free game is lost, and so is the response to the next game, which costs gold.
+TEST_F(SaveSynchronization, GoldForAnUnconfirmedMiniGameIsRefunded) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -412,7 +413,7 @@ TEST_F(Doubts, WhatIsPaidForAMiniGameThatWasFreeAMomentAgoComesBack) {
     Connection::getTopMinerGame();
     driver.run(2);
     ASSERT_EQ(MinerManager::freeGames, 1);
-    for (const int price : {0, 19}) { // the questions are answered, the two starts are not
+    for (const int price : {0, 19}) { // requests for the state are answered, but the two starts are not
         world.script("start_miner_game", [this, price](const world::Request&) {
             Value account = world::account(world, "fbm", player.id);
             account["miner"].set("free_games", 0);
@@ -427,7 +428,7 @@ TEST_F(Doubts, WhatIsPaidForAMiniGameThatWasFreeAMomentAgoComesBack) {
     EXPECT_GE(gold(), 500) << world.heard("game");
 }
 
-TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
+TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
     startLoggedIn({.level = 4, .gold = 500});
     for (const bool tellsOldState : {false, true}) {
         const int before = gold();
@@ -441,8 +442,8 @@ TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
     }
 }
 
-// Its answer was lost, so that only the server knows of it.
-TEST_F(Doubts, AGiftSinceAGuestWasBroughtToHisAccountStays) {
+// The response to opening the gift was lost, so only the server has counted the gift.
+TEST_F(SaveSynchronization, GiftOpenedAfterGuestProgressTransferIsKept) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
     world.set({Condition::Cut}, "game");
@@ -453,7 +454,7 @@ TEST_F(Doubts, AGiftSinceAGuestWasBroughtToHisAccountStays) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
 }
 
-TEST_F(Doubts, AGuestsQuestionIsAskedAsOftenAfterItWasAnswered) {
+TEST_F(SaveSynchronization, ValidResponseResetsRetryCount) {
     startAsGuest();
     for (const int refusals : {2, 1}) {
         losePrize();
@@ -468,8 +469,8 @@ TEST_F(Doubts, AGuestsQuestionIsAskedAsOftenAfterItWasAnswered) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// Not even of his gold. It is asked three times, and brought all the same what he has played without it.
-TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
+// The server never reports the player's gold. After three requests without this value the game uploads its save anyway.
+TEST_F(SaveSynchronization, SaveIsUploadedIfServerNeverReportsGold) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
     world.script("up", [this](const world::Request& request) {
@@ -485,8 +486,8 @@ TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
     EXPECT_EQ(gold(), 600);
 }
 
-// The server has done what it was asked, and knows nothing of the order.
-TEST_F(Doubts, GoldThatIsPaidForWhileAnAnswerIsLostStays) {
+// The server has executed the unanswered command, but does not know of the order.
+TEST_F(SaveSynchronization, BoughtGoldIsKeptAfterLostResponse) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
     world.set({Condition::Late, 9}, "game");
@@ -499,7 +500,7 @@ TEST_F(Doubts, GoldThatIsPaidForWhileAnAnswerIsLostStays) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerInTrouble) {
+TEST_F(SaveSynchronization, OfflineProgressSurvivesServerErrors) {
     startLoggedIn({.level = 4, .gold = 500});
     for (const char* const answer : {"{}", R"({"error": "busy"})"}) {
         const int before = gold();
@@ -515,8 +516,8 @@ TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerInTrouble) {
     }
 }
 
-// Neither a word that it was taken, nor another state at the next question.
-TEST_F(Doubts, CommandsGoOnWhereNoSaveIsTaken) {
+// The server neither confirms the uploaded save nor reports a changed state afterwards.
+TEST_F(SaveSynchronization, CommandsAreSentEvenIfServerIgnoresUploads) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
     refuseSaves(world::Response::toCommand("{}"));
@@ -528,8 +529,8 @@ TEST_F(Doubts, CommandsGoOnWhereNoSaveIsTaken) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
-// The levels and their free booster are the same on both, the gold is not.
-TEST_F(Doubts, WhatIsPaidForStaysThoughATabletHasPassedTheSameLevel) {
+// Both devices have the same levels and the same free booster, but only this device has the bought gold.
+TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
     Connection::startLevel(Value::record());
@@ -547,18 +548,18 @@ TEST_F(Doubts, WhatIsPaidForStaysThoughATabletHasPassedTheSameLevel) {
     EXPECT_EQ(gold(), 600) << mine();
 }
 
-TEST_F(Doubts, ARefusedRewardIsNotTakenForTheTablets) {
+TEST_F(SaveSynchronization, RewardsFromBothDevicesAreAdded) {
     startLoggedIn({.level = 12, .gold = 500});
     answerOnce("addCoins", "error");
-    Connection::sendSeeds(15); // which the game counts itself
+    Connection::sendSeeds(15); // after the refusal the game adds them itself
     driver.run(3);
     world::add(me()["user"], "coins", 15);
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
 
-// It has kept one state, and not yet in a list.
-TEST_F(Doubts, WhatWasBoughtOfflineBeforeAnUpdateIsPaidFor) {
+// The older version stored a single known state of the server instead of a list.
+TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
@@ -570,7 +571,7 @@ TEST_F(Doubts, WhatWasBoughtOfflineBeforeAnUpdateIsPaidFor) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 355 passed 11 5x3");
 }
 
-TEST_F(Doubts, ALevelThatIsWonAgainBringsNoLifeByALostAnswer) {
+TEST_F(SaveSynchronization, ReplayingLevelAddsNoLifeAfterLostResponse) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 2);
     me()["user"].set("life_time", world::World::now());
@@ -586,8 +587,8 @@ TEST_F(Doubts, ALevelThatIsWonAgainBringsNoLifeByALostAnswer) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 }
 
-// He sets the clock forward, and goes online only when he has used them.
-TEST_F(Doubts, TheFreeBoosterOfEachKindComesOnce) {
+// The player sets the clock forward and goes online only after using the free boosters.
+TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     startLoggedIn({.level = 2});
     int given = 0;
     for (int i = 0; i < 2; ++i) {
@@ -606,8 +607,8 @@ TEST_F(Doubts, TheFreeBoosterOfEachKindComesOnce) {
     EXPECT_EQ(given, 4);
 }
 
-// Nothing was played here, so no save is brought over what the tablet has done.
-TEST_F(Doubts, ALostAnswerBringsNothingBackThatATabletHasUsed) {
+// Nothing was played on this device, so no upload overwrites the changes made on the tablet.
+TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();
@@ -619,8 +620,8 @@ TEST_F(Doubts, ALostAnswerBringsNothingBackThatATabletHasUsed) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// With a life from a friend he then has as many as if that server had counted the last win.
-TEST_F(Doubts, LevelsThatWereWonOfflineStayThoughATabletHasWonTheFirstOfThem) {
+// With a life from a friend, the account at the server has as many lives as if the last win had been counted there.
+TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
     me()["user"].set("life_time", world::World::now());
@@ -638,8 +639,8 @@ TEST_F(Doubts, LevelsThatWereWonOfflineStayThoughATabletHasWonTheFirstOfThem) {
     EXPECT_EQ(me()["user"]["level"].integer(), 12);
 }
 
-// Level 9 brings a cat, and so does a friend.
-TEST_F(Doubts, TheFreeBoosterOfALevelStaysBesideOneThatATabletWasGiven) {
+// Level 9 unlocks a free cat, and a friend sends another cat, which is accepted on the tablet.
+TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
     setOnline(false);
@@ -654,8 +655,8 @@ TEST_F(Doubts, TheFreeBoosterOfALevelStaysBesideOneThatATabletWasGiven) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// Else the map would keep him before that level for as long as each command before it waits.
-TEST_F(Doubts, AWinCountsSoonThoughTheServerHangs) {
+// Otherwise the map would show the level as not won until all earlier commands are answered or have timed out.
+TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 9}, "game");
     Connection::startLevel(Value::record());

@@ -8,7 +8,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 
-// A guest logs in for the first time, and the save server does not tell whether it has taken him over.
+// A guest logs in for the first time, and the save server does not confirm that it has transferred the guest's progress.
 using namespace hollyfen;
 using rt::Value;
 
@@ -39,7 +39,7 @@ struct FirstLogin : AccountTest {
             driver.run(2);
         }
     }
-    // To an account that nobody has seen on this device, of another player each time.
+    // The guest logs in to the account as if for the first time, while the save server is down.
     void comeTo(int id) {
         Connection::load("no")["user"].remove("uid");
         world.set({Condition::Down}, "save");
@@ -48,7 +48,7 @@ struct FirstLogin : AccountTest {
         settle();
         EXPECT_EQ(holdings(me()), mine()) << id;
     }
-    // The account is known here since another guest's time. The one who plays now has never logged in.
+    // An earlier guest on this device has logged in to the account. The present guest has never logged in.
     void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
         join(1, level, gold);
@@ -75,8 +75,8 @@ struct FirstLogin : AccountTest {
 
 } // namespace
 
-// The game is killed before the account has been brought what he has, or before it has told of itself at all.
-TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
+// The game is killed before the guest's progress is uploaded to the account, or before the account's first response.
+TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
         const Lives device;
         device.live([silent](Life& life) {
@@ -95,8 +95,9 @@ TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
     }
 }
 
-// It is killed before he was offered to the account. He plays on while the network is slow to tell of him.
-TEST(FirstLoginAcrossRuns, OffersTheGuestBeforeAnythingAsksForTheAccount) {
+// The game is killed before it has offered the guest's progress to the account. After the restart the social network is slow to
+// send the player's profile.
+TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     const Lives device;
     device.live([](Life& life) {
         life.startAsGuest(7, 90);
@@ -119,8 +120,8 @@ TEST(FirstLoginAcrossRuns, OffersTheGuestBeforeAnythingAsksForTheAccount) {
     });
 }
 
-// He sees a beginner meanwhile, and touches nothing.
-TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
+// Until then the game shows a new account, and the player does nothing.
+TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
@@ -130,7 +131,7 @@ TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
         driver.run(0.1);
         isWarned = isWarned || reads("No network connection");
     }
-    EXPECT_TRUE(isWarned) << "and does not only read that he is logged in";
+    EXPECT_TRUE(isWarned) << "the player must be told that the server cannot be reached";
     ASSERT_EQ(mine(), beginner);
     world.forgetRequests();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { told += "changed "; });
@@ -150,8 +151,8 @@ TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
     EXPECT_EQ(world.heard("game"), "");
 }
 
-// Facebook's session on the device passes to a poor player while the rich one's account is asked for, and Facebook is slow.
-TEST_F(FirstLogin, OfOnePlayerReachesNoAccountOfTheNext) {
+// The Facebook session on the device changes to another player while the game still waits for the first player's account.
+TEST_F(FirstLogin, DoesNotAddGuestProgressToNextPlayersAccount) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
         world::join(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
@@ -172,8 +173,8 @@ TEST_F(FirstLogin, OfOnePlayerReachesNoAccountOfTheNext) {
     EXPECT_EQ(mine(), holdings(me()));
 }
 
-// Its silence says nothing about the game server.
-TEST_F(FirstLogin, BringsTheGuestWhileTheSaveServerHangs) {
+// A save server that hangs does not mean that the game server is down.
+TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
     join(1);
     world.set({Condition::Late, 9}, "save");
@@ -184,8 +185,8 @@ TEST_F(FirstLogin, BringsTheGuestWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
-// Then the account itself answers the offer, which ends with that.
-TEST_F(FirstLogin, BringsTheGuestOnceWhereNoSaveServerIsNamed) {
+// Without a save server, the account's first response completes the offer.
+TEST_F(FirstLogin, TransfersGuestProgressOnceWithoutASaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
     join(1);
@@ -204,12 +205,12 @@ TEST_F(FirstLogin, BringsTheGuestOnceWhereNoSaveServerIsNamed) {
     }
 }
 
-// A server may say nothing of what a new player does not have yet.
-TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
+// A server may leave out lists that are still empty for a new player.
+TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
     Connection::load("no")["user"].set("max_life", SaveRecord::LIVES_WITH_AMULET);
-    Connection::load("no")["user"].set("life_time", world::World::now()); // or a life comes at some hours
+    Connection::load("no")["user"].set("life_time", world::World::now()); // otherwise the result depends on the time of day
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
         join(id);
@@ -221,8 +222,8 @@ TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
     }
 }
 
-// Its last one was used on a tablet, and the server lists none.
-TEST_F(FirstLogin, BringsItemsToAnAccountThatHasUsedUpItsOwn) {
+// The account's last booster was used on a tablet, so the server lists none.
+TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     startAfterAnother(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
@@ -230,7 +231,7 @@ TEST_F(FirstLogin, BringsItemsToAnAccountThatHasUsedUpItsOwn) {
     EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << mine();
 }
 
-TEST_F(FirstLogin, LeavesNobodyWithLessThanEitherHad) {
+TEST_F(FirstLogin, KeepsTheLargerAmountsOfGoldAndBoosters) {
     struct Holdings {
         int gold, lives, picks;
         void give(const Value& save) const {
@@ -262,7 +263,7 @@ TEST_F(FirstLogin, LeavesNobodyWithLessThanEitherHad) {
     }
 }
 
-TEST_F(FirstLogin, LeavesTheSubscriptionThatLastsLonger) {
+TEST_F(FirstLogin, KeepsTheLongerSubscription) {
     constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
     struct Bought {
         int id, ago, time;
@@ -296,7 +297,7 @@ TEST_F(FirstLogin, LeavesTheSubscriptionThatLastsLonger) {
     }
 }
 
-TEST_F(FirstLogin, LeavesAKnownAccountWhatItHasDoneForItsQuests) {
+TEST_F(FirstLogin, KeepsAccountsQuestProgress) {
     startAfterAnother(20, 30, 25, 900);
     Connection::questsSynchronize();
     const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
@@ -309,8 +310,8 @@ TEST_F(FirstLogin, LeavesAKnownAccountWhatItHasDoneForItsQuests) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// He sees the account as it was, plays on there, and has won as many levels when it is asked next.
-TEST_F(FirstLogin, BringsHisGoldAlsoToAKnownAccountThatHasCaughtUp) {
+// The player continues with the old state of the account and reaches the level of the guest before the next login.
+TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");
@@ -323,7 +324,7 @@ TEST_F(FirstLogin, BringsHisGoldAlsoToAKnownAccountThatHasCaughtUp) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-TEST_F(FirstLogin, BringsHisGoldAlsoToANewAccountOfWhichTheServerSaidNothing) {
+TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     startAsGuest(3, 900);
     join(1);
     world.set({Condition::Down}, "save");
@@ -338,8 +339,8 @@ TEST_F(FirstLogin, BringsHisGoldAlsoToANewAccountOfWhichTheServerSaidNothing) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The older version has noted no more than that the server does not know of everything.
-TEST_F(FirstLogin, AfterAnUpdateOfTheGameBringsHimToo) {
+// The older version stored only a flag that some progress is not uploaded yet.
+TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
     save.set("lostNetOnSoc", true);
@@ -349,8 +350,8 @@ TEST_F(FirstLogin, AfterAnUpdateOfTheGameBringsHimToo) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
 }
 
-// Another player comes to the network before the account has been brought anything.
-TEST_F(FirstLogin, WaitsInASaveThatIsPutAside) {
+// Another player logs in to the same network before the guest's progress is uploaded.
+TEST_F(FirstLogin, ResumesProgressTransferAfterAnotherPlayersLogin) {
     startAsGuest(7, 90);
     join(1);
     world.set({Condition::Down}, "save");
@@ -370,8 +371,8 @@ TEST_F(FirstLogin, WaitsInASaveThatIsPutAside) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// It is confirmed while the account is still silent.
-TEST_F(FirstLogin, BringsWhatHeHasOrderedAsAGuest) {
+// The order is confirmed before the account's first response.
+TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();
     driver.run(3);

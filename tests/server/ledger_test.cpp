@@ -34,10 +34,12 @@
 #include <thread>
 #include <unistd.h>
 
-// Random play on several accounts and two devices, with books kept beside it. Each life of the game is a process of its own, on
-// one of the devices, that is cut off without a word; the world and the books go on to the next one through a file. Nobody may
-// have less than he has won, bought and paid for, and more only where an answer was lost while others changed the account too.
-// HOLLYFEN_LEDGER_RUNS says how many runs, HOLLYFEN_LEDGER_FIRST the number of the first. Each third one has no save server.
+// Plays at random on several accounts and two devices, and keeps a record ("the books") of what each account should have.
+// Each `Life` is a process of the game on one device. It is killed without warning. A file passes the state of the servers and
+// the books to the next process. No account may have less than was won, bought and paid for. An account may have more only if a
+// response was lost while another device or the server changed the account too.
+// HOLLYFEN_LEDGER_RUNS sets the number of runs, HOLLYFEN_LEDGER_FIRST the number of the first run. Every third run has no save
+// server.
 using namespace hollyfen;
 using rt::Value;
 
@@ -45,17 +47,17 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
-using Change = std::function<void(Value state)>; // of a record in the form of a save
+using Change = std::function<void(Value state)>; // changes a record that has the form of a save
 
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
-constexpr int audits[] = {0, 1, 0}; // each device brings what it has; then nothing is open
-constexpr int saleSeconds = 10;     // the game's clock may lie behind by as much as an answer takes
-// What each device buys, in other numbers than anybody else changes the account by: who has done it can only be told by those.
+constexpr int audits[] = {0, 1, 0}; // devices: both upload their changes, then the first one is checked again
+constexpr int saleSeconds = 10;     // the game's clock may be late by the duration of a response
+// What each device buys. No other change of an account uses the same amounts, because only the amount shows who made a change.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // of each device, as the game services know them
+const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // for each device: ids at the game services
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
 void addLife(const Value& state, int count) {
@@ -80,7 +82,7 @@ Change pass(int level) {
     };
 }
 
-// All but the lives, which come back by themselves: gold, level, passed levels, and each item.
+// Gold, level, passed levels and the number of each item. Lives are left out, because they come back by themselves.
 std::map<int, int> holds(const Value& state) {
     const Value user = state["user"], boosters = state["user_boosters"];
     std::map<int, int> all{{-1, user["coins"].integer()}, {-2, user["level"].integer()}, {-3, int(state["levels"].size())}};
@@ -104,13 +106,13 @@ public:
         driver_.options.mode = rt::Renderer::Mode::None;
         driver_.options.storage = folder + "/" + std::to_string(device);
         const bool isNew = !std::filesystem::exists(driver_.options.storage);
-        driver_.options.width = 270; // most of a start is the drawing of its windows
+        driver_.options.width = 270; // a small window, because drawing takes most of the start time
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        for (const std::string& each : guests[device]) // what he is still to be given is lost to the next one
+        for (const std::string& each : guests[device]) // a guest with a pending reward or transfer must stay
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
             Deployment::use(world_.servers());
@@ -123,7 +125,7 @@ public:
         if (!isNew) shakeServers();
         if (!isNew && chance_.chance(0.2)) driver_.network = rt::Network::Off;
         world_.state("game services").set("player", guest);
-        swapOrders("orders of " + std::to_string(device), "orders"); // each device has a store of its own
+        swapOrders("orders of " + std::to_string(device), "orders"); // each device has its own orders
         driver_.start();
         for (int second = 0; second < 30 && !GameTest::isReady(); ++second) driver_.run(1);
         settle("start", 6);
@@ -136,7 +138,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        if (leaves && Connection::isGuestOffered()) agree(); // or he would go on as the guest whom the account awaits
+        // The guest must not play on before the account has taken over the progress.
+        if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
         else if (kind == 6 || kind == 7)
@@ -151,7 +154,7 @@ public:
             agree();
         else
             begin();
-        if (leaves) lose(owner), Networking::connectTo("no"); // what is under way is never answered
+        if (leaves) lose(owner), Networking::connectTo("no"); // pending commands are never answered
         if (chance_.chance(0.1)) sleep();
         settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
@@ -161,7 +164,7 @@ public:
         end();
     }
 
-    // What he has begun last may count or not, but not by half.
+    // The last action before the kill may count or not, but it must not count partly.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -174,15 +177,15 @@ public:
                 rt::app().step();
             }
             for (std::size_t i = 0; i < begun.size(); ++i) {
-                const bool isSure = hasWon && i + 1 == begun.size(); // the results are still to come, and the win counts
+                const bool isSure = hasWon && i + 1 == begun.size(); // a stored win counts without its results
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
-            if (rt::http().busy()) share(owner); // its server may do what this device never hears of
+            if (rt::http().busy()) share(owner); // the server may still execute commands whose responses are lost
         }
         end();
     }
 
-    // Every account agrees with its server, and nothing that was paid for is open.
+    // Checks that every account equals its copy at the server, and that no paid order or spin is still open.
     [[noreturn]] void audit(bool isLast) {
         world_.set({Condition::Up});
         setOnline(true);
@@ -191,7 +194,7 @@ public:
             settle("logs out", 4);
             if (!books_.has(player.network + "/" + player.id)) continue;
             logIn(player);
-            if (PellSocApi::isNO()) continue; // he would take over what the guest has
+            if (PellSocApi::isNO()) continue; // no login, or the account would take over the guest's progress
             EXPECT_EQ(present(), player.network + "/" + player.id) << story_;
             agree();
         }
@@ -218,9 +221,15 @@ private:
         return world::account(world, PellSocApi::network(), player);
     }
 
-    // -- the books: of each owner all `states` that may rightly be his, on which devices something may be `open` of which his
-    // server has not heard, whether an answer was `lost`, and whether the account is `shared`: changed by more than one device,
-    // or by its server. When both are so he may have more.
+    // -- the books
+    //
+    // The books contain for each account:
+    // - `states`: all states that would be correct
+    // - `open`: the devices that may have changes of which the server does not know
+    // - `lost`: true if a response was lost
+    // - `shared`: true if more than one device, or the server itself, has changed the account
+    //
+    // An account that is `lost` and `shared` may have more than its states say.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
@@ -233,10 +242,10 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        for (const auto& [account, book] : books_.members()) // which takes the guest over as he goes on
+        for (const auto& [account, book] : books_.members()) // an account that still waits for this guest's progress
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    void doubt(const std::string& owner, const Change& change) { // it may count or not
+    void doubt(const std::string& owner, const Change& change) { // the change may count or not
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
         for (const Value& state : before.items()) books_[owner]["states"].push(state);
@@ -245,7 +254,7 @@ private:
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
     void share(const std::string& owner) { books_[owner].set("shared", true); }
-    // Of an answer that the game never takes, the server has done what it was asked.
+    // Returns true if responses may be lost. The server has then executed commands without the game knowing.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
@@ -258,7 +267,7 @@ private:
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // The gold of an order comes once, whenever it is confirmed, and to him who has paid.
+    // Books the gold of each confirmed order once, for the account that has paid.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
@@ -271,11 +280,10 @@ private:
     }
 
     void shakeServers() {
-        constexpr Condition kinds[] = {
-            {Condition::Up},      {Condition::Up},       {Condition::Up},    {Condition::Down},
-            {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault}, {Condition::Slip},
-            {Condition::Late, 3}, {Condition::Late, 9}, // longer than a spinner, and than the game waits
-            {Condition::Refusal}};                      // last: a payment that is refused does not come again
+        constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},    {Condition::Down},
+                                       {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault}, {Condition::Slip},
+                                       {Condition::Late, 3}, {Condition::Late, 9}, // 9 s is longer than the game waits
+                                       {Condition::Refusal}}; // last, so that "verify" can skip it: a refused payment is final
         for (const char* const peer : {"game", "save", "verify"}) {
             world_.set(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
             story_ += fmt::format("{} is {}; ", peer, int(world_.condition(peer).kind));
@@ -289,16 +297,17 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        if (books_[owner]["awaits"].integer(device_) != device_) return; // or it may come as far as the guest, and keep its own
+        // Skip an account that still waits for the progress of the other device's guest.
+        if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
-        // The first account to which a guest logs in may take over his progress.
+        // The first account to which a guest logs in may take over the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
         const std::string guest = known.empty() ? Connection::ownerOf("no") : known;
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        if (isFirst) { // what he has not heard of and what he has still to be given go with him no more
+        if (isFirst) { // unconfirmed changes and pending gifts do not move to the account, so complete them first
             agree();
             shakeServers();
             for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
@@ -306,26 +315,26 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        if (takesOver) { // the game may have to bring him itself, and adds him to the account
+        if (takesOver) { // the game may have to transfer the progress itself, and then adds the guest's gold
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
             doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        if (isFirst && !takesOver) share(owner); // unanswered, it awaits him as he goes on
+        if (isFirst && !takesOver) share(owner); // if the login is unanswered, the account may take over later progress
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
     }
 
-    // What is under way is answered after it.
+    // Pending commands are answered after the device has woken up.
     void sleep() {
-        const int seconds = 11 + chance_.below(7200); // after a day boosters come back, which the books do not know
+        const int seconds = 11 + chance_.below(7200); // under a day: the books do not count the free boosters of the next day
         story_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
     }
 
-    // Leaves in `steps_` what it should do to the account.
+    // Starts a random action and stores the expected changes of the account in `steps_`.
     void begin() {
         const auto own = AccountTest::item(goods_.item);
         const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
@@ -356,8 +365,8 @@ private:
         }
     }
 
-    // Where the account is not known yet he wins it as a beginner. That may bring the free booster of a level once more, which
-    // the guest whom the account takes over has had.
+    // Until the server has sent the account, the player wins levels as a new player. This may bring the free booster of a level
+    // again although the guest, whose progress the account takes over, already had it.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
@@ -371,7 +380,7 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // He taps on while the order runs. What he buys may be on sale, and the sale may end under his finger.
+    // The player keeps tapping while the purchase is pending. The item may be on sale, and the sale may end before a tap.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -404,13 +413,14 @@ private:
         driver_.press(name);
     }
 
-    // Its use would leave a server with an empty list, which another device never believes.
+    // Returns true if the account may have only one booster of this kind. Using it would leave an empty list at the server, and
+    // other devices ignore empty lists.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
     }
 
-    // What is on sale, where the game has heard of it.
+    // Starts a sale at the server. Returns the items on sale; empty: the game has not received the sale.
     std::vector<std::shared_ptr<Booster>> holdSale() {
         Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
         if (chance_.chance(0.5)) item.set("discount_count", 5);
@@ -425,7 +435,7 @@ private:
         return sale;
     }
 
-    // Free, for gold or paid for, as the server lets him.
+    // Spins the wheel of fortune free, for gold or for money.
     void spin() {
         if (PellSocApi::isNO()) return;
         const std::string owner = present();
@@ -456,13 +466,14 @@ private:
         if (seen)
             steps_ = {won};
         else if (drawn)
-            doubt(owner, won), share(owner); // until the server tells, or hears of what he has won since
+            doubt(owner, won), share(owner); // the server knows the prize, but the game may not know it yet
         WheelOfFortunePopup::hideIfAny();
         driver_.run(1);
         WheelDialog::hideIfAny();
     }
 
-    // Another device has brought a copy of the guest. What is paid for while he chooses is his with either.
+    // Another device has uploaded a copy of the guest's save. Gold that is bought while the player chooses is added to either
+    // copy.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -476,7 +487,7 @@ private:
         for (int level = 1; level < 3; ++level) other["levels"].push(Value::record({{"level_id", level}, {"score", 100}}));
         for (const auto& [name, value] : {std::pair{"level", 3}, {"coins", 700}}) other["user"].set(name, value);
         other["user"].set("uid", Connection::load()["user"]["uid"]);
-        other.set("awaited_win", Value::record({{"level", 3}, {"score", 120}})); // its results were cut off there
+        other.set("awaited_win", Value::record({{"level", 3}, {"score", 120}})); // a win whose results were never shown
         world::uploadFromOtherDevice(world_, other);
         Connection::sendSaveToMobServer();
         for (int frame = 0; frame < 1200 && !SyncDialog::hasInstance(); ++frame) driver_.run(1.0 / 60);
@@ -484,8 +495,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // An account whose server has not answered his login takes him over later, with the copy that he has by then. Its books
-        // know the one from before.
+        // If an earlier login is still unanswered, the account will take over the save that the guest has then. The books contain
+        // the present save, so it must not be replaced.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -494,7 +505,7 @@ private:
         story_ += fmt::format("{} chooses {} ", owner, takesOther);
     }
 
-    // He sees the bombs go off, or "LEVEL COMPLETE!", and no results.
+    // The player wins a level, but the game ends before it shows the results.
     void cutOffWin() {
         const int level = Main::player.level();
         steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
@@ -502,7 +513,7 @@ private:
         Connection::keepWin(level, 120);
     }
 
-    // The player is on another device for a while, whose commands reach the server at once.
+    // Changes the account from another device, whose commands reach the server at once.
     void playElsewhere() {
         if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
         const int level = atServer(world_)["user"]["level"].integer();
@@ -518,7 +529,7 @@ private:
         story_ += fmt::format("{} does {} elsewhere; ", present(), which);
     }
 
-    // A gift, a friend's booster or the prize of a tournament: only the server knows what it gives.
+    // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
     void takeWhatIsGiven() {
         const std::string owner = present();
         const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
@@ -552,11 +563,11 @@ private:
         driver_.run(1);
     }
 
-    // With all servers well, what is here and at the server is the same, and what the books say.
+    // Makes all servers available and checks that the save, the server's copy and the books agree.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice); // one that was cut off
+        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice); // an unfinished choice
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
@@ -564,7 +575,7 @@ private:
         }
         if (present() != owner || !books_.has(owner)) return;
         EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
-        if (hasSaveServer_ || !PellSocApi::isNO()) { // else nobody but his device knows him
+        if (hasSaveServer_ || !PellSocApi::isNO()) { // otherwise the guest exists only on this device
             EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
                                                                        << story_ << "\nrequests: " << world_.heard("game,save");
         }
@@ -585,9 +596,9 @@ private:
         story_ += what + "; ";
         for (const Change& step : std::exchange(steps_, {})) book(owner, step);
         countOrders(owner.empty() ? present() : owner);
-        if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a guest like any other
+        if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game shows what is saved, but learns of a life that has come back by itself only when the map opens.
+        // The game shows the saved values, except for a life that has come back by itself: it is shown when the map opens.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
@@ -622,7 +633,7 @@ private:
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
-    Value books_; // by owner: all that his account may rightly be
+    Value books_; // by owner; see "the books" above
     rt::Random chance_;
     rt::Owner listener_;
     std::vector<Change> steps_;
@@ -636,8 +647,8 @@ TEST(Ledger, NothingIsLostOrCountedTwice) {
     const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
-    UIParser::parse("PreloaderMobInt"); // a third of each start, if every life had to draw it
-    std::string failed;                 // told at the end: a life would inherit the failure
+    UIParser::parse("PreloaderMobInt"); // done once here, because it takes a third of each start
+    std::string failed;                 // reported at the end, because a forked process would inherit a failure
     for (int run = first; run < first + runs; ++run) {
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int hour = 3600, day = 86400;
 
-// A guest, and what he owns by the device's clock.
+// A guest whose boosters expire by the device's clock.
 class Guest : public EmbeddedData {
 protected:
     Guest() {
@@ -34,7 +34,7 @@ protected:
 
 } // namespace
 
-TEST_F(Guest, AmuletsRunByTheClockOfTheDeviceAndADayIsThePriceForSettingItBack) {
+TEST_F(Guest, AmuletLosesADayWhenClockIsSetBack) {
     const int week = 7 * day;
     own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     Connection::emulateBoostersTimersChecking();
@@ -55,23 +55,23 @@ TEST_F(Guest, AmuletsRunByTheClockOfTheDeviceAndADayIsThePriceForSettingItBack) 
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
-TEST_F(Guest, AClockThatIsSetRightCostsNothing) {
+TEST_F(Guest, AmuletKeepsItsTimeAfterSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    for (int i = 0; i < 2; ++i) { // the second minute is no correction any more
+    for (int i = 0; i < 2; ++i) { // a second change is no longer accepted as a correction
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();
         EXPECT_EQ(left(), i == 0 ? 3 * day + 60 : 2 * day + 60);
     }
 }
 
-TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
+TEST_F(Guest, AmuletKeepsItsTimeAfterClockReset) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
     const int offer = Connection::load()["user"]["first_vip_duration"].integer();
     for (const int since : {0, 8 * day}) {
-        rt::setWallClock(1000 + since); // its battery was empty
+        rt::setWallClock(1000 + since); // the clock was reset because the battery was empty
         Connection::emulateBoostersTimersChecking();
         EXPECT_EQ(left(), 3 * day);
     }
@@ -84,11 +84,11 @@ TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
     EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
     rt::setWallClock(before + 8 * day);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_FALSE(UserBoosters::hasAmulet("107")); // what was bought then runs by the clock again
+    EXPECT_FALSE(UserBoosters::hasAmulet("107")); // an amulet that was bought meanwhile expires normally again
 }
 
-TEST_F(Guest, AnAmuletThatWasBoughtWhileTheClockWasAheadEnds) {
-    const std::string amulet = std::to_string(ShopListItems::AMULET_OF_DESTRUCTION); // for a week
+TEST_F(Guest, AmuletBoughtWithWrongClockStillExpires) {
+    const std::string amulet = std::to_string(ShopListItems::AMULET_OF_DESTRUCTION); // lasts a week
     for (const int ahead : {20, 400}) {
         SCOPED_TRACE(ahead);
         const double now = rt::wallClock();
@@ -106,7 +106,7 @@ TEST_F(Guest, AnAmuletThatWasBoughtWhileTheClockWasAheadEnds) {
     }
 }
 
-TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
+TEST_F(Guest, SubscriptionKeepsItsPurchasedDuration) {
     const auto now = std::int64_t(rt::wallClock());
     Connection::parseResponse(Value::record(
         {{"user_boosters", Value::list({Value::record({{"booster_id", 113}, {"count", 1}, {"days", day}, {"buyTime", now}})})}}));
@@ -115,8 +115,8 @@ TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
     EXPECT_EQ(left(), day - hour);
 }
 
-// A server may list what has run out, with or without its times, and may tell only what is left.
-TEST_F(Guest, OfTwoSubscriptionsTheOneThatLastsLongerStands) {
+// A server may also list expired subscriptions, with or without their times, or send only the remaining time.
+TEST_F(Guest, LongerOfTwoSubscriptionsIsKept) {
     const auto now = std::int64_t(rt::wallClock());
     const auto of = [](int id, int count, int days, std::int64_t buyTime) {
         return Value::record({{"booster_id", id}, {"count", count}, {"days", days}, {"buyTime", buyTime}});
@@ -136,7 +136,7 @@ TEST_F(Guest, OfTwoSubscriptionsTheOneThatLastsLongerStands) {
         }
 }
 
-TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
+TEST_F(Guest, FirstSubscriptionLastsTwoWeeks) {
     own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
     Connection::emulateBoostersTimersChecking();
@@ -147,7 +147,7 @@ TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
     EXPECT_EQ(Connection::load()["user_boosters"][0]["first_vip"].integer(), 0);
 }
 
-TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
+TEST_F(Guest, GetsFreeBoosterAfterADay) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
     const auto hearNews = [] { Connection::parseResponse(*rt::json::parse(R"({"instance": 1})")); };
     Connection::parseResponse(Value::record({{"user_boosters", Connection::load()["user_boosters"].copy()}}));
@@ -163,7 +163,7 @@ TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
 }
 
-TEST_F(Guest, WhatALocalAnswerLeavesOutStaysInTheSave) {
+TEST_F(Guest, OfflineLoginKeepsSavedValues) {
     Connection::load()["levels"].push("damaged");
     Connection::load()["user"].set("hero", -1);
     Connection::auth();
@@ -172,7 +172,7 @@ TEST_F(Guest, WhatALocalAnswerLeavesOutStaysInTheSave) {
     EXPECT_EQ(Connection::load()["user"]["hero"].integer(), -1);
 }
 
-TEST_F(Guest, ARemoteSetOfAddressesChangesOnlyWhatItNames) {
+TEST_F(Guest, RemoteConfigurationChangesOnlySettingsItContains) {
     Connection::getUrlsFromJson(*rt::json::parse(
         R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})"));
     Connection::getUrlsFromJson(

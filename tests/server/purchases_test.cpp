@@ -19,14 +19,14 @@ namespace {
 using C = Connection;
 using Item = ShopListItems;
 using Condition = world::Condition;
-using Wire = AccountTest;
+using GameServerRequests = AccountTest;
 using Purchases = AccountTest;
-using TwoAnswers = AccountTest;
-using Orders = AccountTest;
+using ServerResponses = AccountTest;
+using PurchasedGold = AccountTest;
 
 } // namespace
 
-TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
+TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
     startLoggedIn({.level = 12, .gold = 500});
     MinerManager::miner_type = "big";
     const std::pair<std::function<void()>, const char*> cases[] = {
@@ -94,15 +94,15 @@ TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
     world.answer("open_gift", "error");
     C::openFreeCoinsGift(9);
     driver.run(0.2);
-    EXPECT_EQ(world.heard("game"), "open_gift") << "there is nothing to accept";
+    EXPECT_EQ(world.heard("game"), "open_gift") << "a gift that was not opened must not be accepted";
 }
 
-TEST_F(Wire, AResultThatFoundNoWayToTheServerIsSentWhenThereIsOne) {
+TEST_F(GameServerRequests, MiniGameResultIsSentWhenTheNetworkReturns) {
     startLoggedIn({.level = 12});
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet
-    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "a kill could take it";
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved at once, in case the game is killed";
     driver.run(12);
     setOnline(true);
     C::up();
@@ -110,7 +110,7 @@ TEST_F(Wire, AResultThatFoundNoWayToTheServerIsSentWhenThereIsOne) {
     EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
 
-TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
+TEST_F(GameServerRequests, MiniGameStartReportsOneOutcome) {
     startLoggedIn({.level = 12});
     const std::pair<const char*, const char*> cases[] = {
         {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
@@ -126,10 +126,10 @@ TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
     driver.run(0.2);
     C::getTopMinerGame(note("top"));
     C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_30"})"));
-    EXPECT_EQ(told, "") << "an order is no top list";
+    EXPECT_EQ(told, "") << "an order must not call the callback of the top list";
     driver.run(0.2);
     world.answer("top_miner_game", "{}");
-    HelperHF::CAN_SHOW_QUEST_HELPER = false; // as the map's button leaves it for the lobby
+    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the map's button sets this when it opens the mini-game
     C::getTopMinerGame(note("no top"));
     driver.run(0.2);
     EXPECT_TRUE(HelperHF::CAN_SHOW_QUEST_HELPER);
@@ -137,7 +137,7 @@ TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }
 
-TEST_F(Wire, WhatIsPaidForAGameThatNeverBeganComesBack) {
+TEST_F(GameServerRequests, GoldForAnUnstartedMiniGameIsRefunded) {
     startLoggedIn({.level = 12, .gold = 100});
     me().set("miner", json(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
     world.set({Condition::Cut}, "game");
@@ -152,7 +152,7 @@ TEST_F(Wire, WhatIsPaidForAGameThatNeverBeganComesBack) {
     EXPECT_EQ(Main::player.coins(), 100);
 }
 
-TEST_F(Wire, AGuestPaysForHisGameAlsoBehindTheReportOfTheLastOne) {
+TEST_F(GameServerRequests, GuestCanStartMiniGameWhileLastResultIsSent) {
     startAsGuest(12, 100);
     C::startMinerGame(1, note("started"), note("refused"));
     driver.run(1);
@@ -164,9 +164,9 @@ TEST_F(Wire, AGuestPaysForHisGameAlsoBehindTheReportOfTheLastOne) {
     EXPECT_EQ(C::load()["user"]["coins"].integer(), 81);
 }
 
-struct EveryServer : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
+struct PurchasePrices : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
 
-TEST_P(EveryServer, SellsAtTheSameTerms) {
+TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
     const auto [guest, condition] = GetParam();
     guest ? startAsGuest(12, 2000) : startLoggedIn({.level = 12, .gold = 2000});
     C::startLevel(Value::record());
@@ -178,7 +178,8 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
         {Item::BOOST_PICK, true, "level 12 lives 5 gold 1873 passed 11 2x4"},
         {Item::FIVE_MOVES, false, "level 12 lives 5 gold 1844 passed 11 2x4"},
         {Item::AMULET_OF_LIFE, false, "level 12 lives 8 gold 1545 passed 11 2x4 101x1"},
-        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1446 passed 11 2x4 101x1 110x1"}, // the first one is cheaper
+        {Item::VIP_SUBSCRIPTION, false,
+         "level 12 lives 8 gold 1446 passed 11 2x4 101x1 110x1"}, // the first subscription is cheaper
         {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1147 passed 11 2x4 101x1 110x1"},
         {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
@@ -197,14 +198,14 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
     driver.run(0.2);
     EXPECT_EQ(mine(), std::get<2>(std::end(cases)[-1]));
 }
-INSTANTIATE_TEST_SUITE_P(Purchases, EveryServer,
+INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
 
-TEST_F(Purchases, TheFrozenHeartAndTheSubscriptionSaveEveryLife) {
+TEST_F(Purchases, FrozenHeartAndSubscriptionPreventLosingLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        for (const int left : {4, 4}) { // the second level is played with it
+        for (const int left : {4, 4}) { // the second level is played with the item
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
             EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
@@ -215,7 +216,7 @@ TEST_F(Purchases, TheFrozenHeartAndTheSubscriptionSaveEveryLife) {
     }
 }
 
-TEST_F(Purchases, TheRefillOfTheNewYearAmuletGoesOnAfterItsTimeAndLeavesWithItsPlayer) {
+TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     startLoggedIn({.level = 12});
     for (const bool leaves : {false, true}) {
         C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
@@ -229,7 +230,7 @@ TEST_F(Purchases, TheRefillOfTheNewYearAmuletGoesOnAfterItsTimeAndLeavesWithItsP
     }
 }
 
-TEST_F(Purchases, TheNewYearAmuletDoesNotAskTheServerForEachHourThatTheDeviceHasSlept) {
+TEST_F(Purchases, NewYearAmuletSendsFewRequestsAfterDeviceSleep) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
@@ -238,10 +239,10 @@ TEST_F(Purchases, TheNewYearAmuletDoesNotAskTheServerForEachHourThatTheDeviceHas
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // the return may ask, too
+    EXPECT_LE(asked(), before + 2); // returning to the game may send a request, too
 }
 
-TEST_F(Purchases, APriceThatIsNotTakenYetIsNotSpentAgain) {
+TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
     EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
     EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), note("bought"), note("short")));
@@ -252,10 +253,10 @@ TEST_F(Purchases, APriceThatIsNotTakenYetIsNotSpentAgain) {
     EXPECT_TRUE(C::canAfford(21));
 }
 
-TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsCountedHere) {
+TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     startLoggedIn({.level = 12, .gold = 200});
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        // in truth nothing is ever sold
+        // scripted responses: the server's account never changes
         {R"({"buy_status": "no_money"})", "refused ", "gold 200 passed 11"},
         {"error", "refused ", "gold 200 passed 11"},
         {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
@@ -282,7 +283,7 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
     EXPECT_EQ(Main::player.coins(), 90);
 }
 
-TEST_F(Purchases, ARefusalTellsWhatHeHasSpentOnAnotherDevice) {
+TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
     startLoggedIn({.level = 12, .gold = 200});
     me()["user"].set("coins", 20);
     C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
@@ -291,11 +292,11 @@ TEST_F(Purchases, ARefusalTellsWhatHeHasSpentOnAnotherDevice) {
     EXPECT_EQ(Main::player.coins(), 20);
 }
 
-TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
+TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
     startAsGuest(12, 200);
     C::emulateBuy(Item::BOOST_CAT, note("given"), true, 2);
     driver.run(0.2);
-    C::updateBooster(Item::BOOST_CAT); // no upload follows these two
+    C::updateBooster(Item::BOOST_CAT); // neither this call nor the next uploads the save
     C::startLevel(Value::record());
     world.forgetRequests();
     C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
@@ -310,7 +311,7 @@ TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
     EXPECT_EQ(told, "given bought bought ");
 }
 
-TEST_F(Purchases, OneThatIsRefusedToAGuestCostsAndBringsNothing) {
+TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
     startAsGuest(12, 200);
     for (const char* const answer : {"error", R"({"error": "busy"})"}) {
         world.answer("buy_booster", answer);
@@ -323,8 +324,8 @@ TEST_F(Purchases, OneThatIsRefusedToAGuestCostsAndBringsNothing) {
     }
 }
 
-// At the save server the last copy that arrived is older than what he has.
-TEST_F(Purchases, AGuestLosesNothingToACopyThatNobodyHasTaken) {
+// The latest copy at the save server is older than the guest's save on the device.
+TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
     C::endGame(12, 120, 0);
@@ -332,7 +333,7 @@ TEST_F(Purchases, AGuestLosesNothingToACopyThatNobodyHasTaken) {
     for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
         world.script("save", answer);
         C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
-        for (int i = 0; i < 4; ++i) { // the last two for more than the copy has
+        for (int i = 0; i < 4; ++i) { // the last two cost more gold than the server's copy has
             C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
             driver.run(0.2);
         }
@@ -341,7 +342,7 @@ TEST_F(Purchases, AGuestLosesNothingToACopyThatNobodyHasTaken) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
 }
 
-TEST_F(TwoAnswers, ALifeThatIsAcceptedBehindALocalAnswerArrives) {
+TEST_F(ServerResponses, PlayerCanAcceptLivesAfterFailedPurchase) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(me(), -2);
     for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);
@@ -356,16 +357,16 @@ TEST_F(TwoAnswers, ALifeThatIsAcceptedBehindALocalAnswerArrives) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(TwoAnswers, WhatChangesWhileACommandIsUnderWayIsKeptOnTopOfItsAnswer) {
+TEST_F(ServerResponses, ChangesMadeWhileWaitingAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
-    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2); // a prize of which the device knows nothing
+    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2); // a prize that the device does not know about
     world::add(me()["user"], "coins", 50);
     C::up();
     C::emulateBuy(Item::BOOST_PICK);
     C::emulateBuy(Item::AMULET_OF_TIME, {}, true);
     driver.run(0.2);
     EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x5 106x1");
-    C::updateBooster(Item::BOOST_PICK); // it brings the save, and takes one itself
+    C::updateBooster(Item::BOOST_PICK); // uploads the save and uses one booster
     driver.run(1.2);
     EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
     EXPECT_EQ(holdings(me()), mine());
@@ -373,10 +374,10 @@ TEST_F(TwoAnswers, WhatChangesWhileACommandIsUnderWayIsKeptOnTopOfItsAnswer) {
     C::reportBoosterUse(Item::BOOST_PICK, {});
     C::up();
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1") << "a use that is told twice costs one piece";
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1") << "a use that is reported twice must cost one booster";
 }
 
-TEST_F(TwoAnswers, AnErrorOrNonsenseIsNoDeliveryOfWhatWasPlayedOffline) {
+TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
     startLoggedIn({.level = 12, .gold = 100});
     C::emulateBuy(Item::BOOST_PICK);
     for (const char* answer : {"error", R"({"error": "busy", "user": {"coins": 100}})", R"({"user": [], "levels": [null]})",
@@ -389,14 +390,14 @@ TEST_F(TwoAnswers, AnErrorOrNonsenseIsNoDeliveryOfWhatWasPlayedOffline) {
     }
 }
 
-TEST_F(TwoAnswers, ADamagedLetterInANameCostsOnlyThatLetter) {
+TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
     world.answer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
                          "\xe9\"}]}");
     startLoggedIn();
     EXPECT_EQ(Main::player.coins(), 77);
 }
 
-TEST_F(Orders, AreCreditedOnceWithTheBonusThatIsLive) {
+TEST_F(PurchasedGold, IsCreditedOnceWithCurrentBonus) {
     world.state("stock").set("coins", json(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
     world.state("stock").set("coins_time", json(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
     world.state("stock").set("packs", json(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
@@ -417,7 +418,7 @@ TEST_F(Orders, AreCreditedOnceWithTheBonusThatIsLive) {
         EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
-    world.state("stock").set("coins", Value::list()); // as the server writes a record without members
+    world.state("stock").set("coins", Value::list()); // the server writes an empty record as a list
     C::getStock();
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusOf("coins_pack_3"), 0);

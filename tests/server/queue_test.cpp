@@ -23,15 +23,15 @@ protected:
     }
 
     GameServer server;
-    std::string told; // each outcome in its order
+    std::string told; // all outcomes in order
 };
 
-using Queue = Network;
-using Checker = Network;
+using RequestQueue = Network;
+using NetworkStatus = Network;
 
 } // namespace
 
-TEST_F(Queue, SendsOneRequestAtATimeAndTellsEachOutcomeOnce) {
+TEST_F(RequestQueue, SendsRequestsOneAfterAnother) {
     goOnline();
     server.on("empty", LoopbackServer::reply("200 OK", ""));
     server.on("fault", LoopbackServer::reply("200 OK", "<html>ОШИБКА</html>"));
@@ -44,7 +44,7 @@ TEST_F(Queue, SendsOneRequestAtATimeAndTellsEachOutcomeOnce) {
     EXPECT_EQ(server.names(), "first empty fault gateway broken dead last");
 }
 
-TEST_F(Queue, AHandlerThatThrowsHasFailed) {
+TEST_F(RequestQueue, RequestFailsIfItsHandlerThrows) {
     goOnline();
     ServerLoader::getInstance().append(
         ServerLoader::createRequest(server.url(), {}), [](const std::string&, int) { throw std::runtime_error("no"); },
@@ -54,7 +54,7 @@ TEST_F(Queue, AHandlerThatThrowsHasFailed) {
     EXPECT_EQ(told, "failed next+ ");
 }
 
-TEST_F(Queue, WhenTheNetworkGoesOnlyTheNeededRequestsAreTold) {
+TEST_F(RequestQueue, ConnectionLossDropsOptionalRequestsSilently) {
     goOnline();
     server.on("hangs", "");
     send("hangs");
@@ -68,7 +68,7 @@ TEST_F(Queue, WhenTheNetworkGoesOnlyTheNeededRequestsAreTold) {
     EXPECT_EQ(told, "hangs- needed- next+ ");
 }
 
-TEST_F(Queue, WithoutANetworkTheRestWaitsForTheNextOneAndTheNeededOnesDoNot) {
+TEST_F(RequestQueue, OnlyRequiredRequestsFailWhileOffline) {
     for (const char* const name : {"first", "waits"}) send(name);
     send("needed", ServerLoader::OnCancel::Fail);
     rt::app().pass(0.5);
@@ -78,7 +78,7 @@ TEST_F(Queue, WithoutANetworkTheRestWaitsForTheNextOneAndTheNeededOnesDoNot) {
     EXPECT_EQ(told, "first+ needed- waits+ ");
 }
 
-TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
+TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     constexpr auto needed = ServerLoader::OnCancel::Fail;
     goOnline();
     bool hangs = true;
@@ -93,7 +93,7 @@ TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
     send("login", needed);
     rt::app().pass(14);
     EXPECT_EQ(told, "first- ");
-    hangs = false; // the second is on its way
+    hangs = false; // the second request has already been sent
     rt::app().pass(2);
     EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
     told.clear();
@@ -103,7 +103,7 @@ TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
     EXPECT_EQ(told, "fifth- ");
     rt::app().pass(8);
     told.clear();
-    hangs = false; // nobody knows it yet, and what cannot be written does not find out
+    hangs = false; // the game does not know yet; a request that cannot be created tells nothing about the server
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
@@ -111,8 +111,8 @@ TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
     EXPECT_EQ(told, "login+ ");
 }
 
-// What the game answers itself may bring the next player, who must not get what the last one still waited for.
-TEST_F(Queue, GivenUpWhileAllOfItFailsHasToldThemAllBefore) {
+// The handler of a failed request may log in the next player, who must not receive the previous player's remaining failures.
+TEST_F(RequestQueue, AllFailuresAreReportedBeforeTheNextLogin) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
     for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
@@ -125,7 +125,7 @@ TEST_F(Queue, GivenUpWhileAllOfItFailsHasToldThemAllBefore) {
     EXPECT_EQ(told, "first- second- reward- next player ");
 }
 
-TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
+TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -143,7 +143,7 @@ TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(Checker, WithoutAServerNobodyWaitsForOne) {
+TEST_F(NetworkStatus, StatusIsReportedAtOnceWithoutAServer) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -153,7 +153,7 @@ TEST_F(Checker, WithoutAServerNobodyWaitsForOne) {
     EXPECT_EQ(told, 1);
 }
 
-TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
+TEST_F(NetworkStatus, AllCallersGetTheLatestResultInOrder) {
     std::string answers;
     rt::Owner asking;
     auto gone = std::make_unique<rt::Owner>();
@@ -175,7 +175,7 @@ TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
     EXPECT_EQ(answers, "a+c+d-");
 }
 
-TEST_F(Checker, NoOneHearsOfAnOutageBecauseTheDeviceSleepsWhileItAsks) {
+TEST_F(NetworkStatus, DeviceSleepIsNotReportedAsAnOutage) {
     std::string answer;
     rt::Owner asking;
     NetworkChecker& checker = NetworkChecker::getInstance();
@@ -191,7 +191,7 @@ TEST_F(Checker, NoOneHearsOfAnOutageBecauseTheDeviceSleepsWhileItAsks) {
     EXPECT_EQ(answer, "+");
 }
 
-TEST_F(Checker, WhatChangedInTheBackgroundIsToldOnReturn) {
+TEST_F(NetworkStatus, ChangeInBackgroundIsReportedOnReturn) {
     goOnline();
     int told = 0;
     rt::Owner listener;

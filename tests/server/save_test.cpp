@@ -12,13 +12,13 @@ using rt::Value;
 
 namespace {
 
-class Save : public EmbeddedData {
+class SavedProgress : public EmbeddedData {
 protected:
-    Save() {
+    SavedProgress() {
         SharedManager::init();
         PellSocApi::init({});
     }
-    // The guest's record as the last run left it some time ago.
+    // The guest's save with `life` lives, last updated `secondsAgo`.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(Save, ANewPlayerOwnsLivesGoldAndOneEntryForEachItem) {
+TEST_F(SavedProgress, NewSaveContainsLivesGoldAndAllItems) {
     const Value save = Connection::load();
     EXPECT_EQ(save["user"]["level"].integer(), 1);
     EXPECT_EQ(save["user"]["life"].integer(), 5);
@@ -38,7 +38,7 @@ TEST_F(Save, ANewPlayerOwnsLivesGoldAndOneEntryForEachItem) {
     EXPECT_EQ(Connection::load()["user"]["my_time"].integer(), 0);
 }
 
-TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
+TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
     struct Case {
         int life, secondsAgo, lives, timeLeft;
     };
@@ -53,22 +53,22 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
     }
 }
 
-TEST_F(Save, TheNextLifeComesWhenTheServerSaysSo) {
+TEST_F(SavedProgress, LifeTimerUsesServerClock) {
     left(5, 700);
     Connection::parseResponse(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
-                                             {"timestamp", rt::wallClock() + 3600}})); // the device's clock is late
+                                             {"timestamp", rt::wallClock() + 3600}})); // the device's clock is an hour late
     rt::app().pass(499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
     rt::app().pass(1);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 
     Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 5, "max_life": 5}})"));
-    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})")); // and nothing of the time
+    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})")); // without the time until the next life
     rt::app().pass(1499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
 }
 
-TEST_F(Save, ADamagedRecordLosesOnlyWhatIsDamaged) {
+TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     Value save = Connection::load();
     save["levels"].push(Value::record({{"level_id", 1}, {"score", 120}}));
     save["user"].set("level", 2);
@@ -82,8 +82,8 @@ TEST_F(Save, ADamagedRecordLosesOnlyWhatIsDamaged) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// The rules are written out here once more: a fault in the game's own must not hide itself.
-TEST_F(Save, NoSenselessAnswerDamagesItOrThePlayer) {
+// The valid ranges are repeated here on purpose: the game's own checks would hide their errors.
+TEST_F(SavedProgress, SaveStaysValidAfterInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                        [](rt::Event& event) { Main::player.updateFromObject(event.data); });
@@ -129,7 +129,7 @@ TEST_F(Save, NoSenselessAnswerDamagesItOrThePlayer) {
     }
 }
 
-TEST_F(Save, TheDumpNamesPassedLevelsInRunsAndOnlySavesThatExist) {
+TEST_F(SavedProgress, DebugDumpListsWonLevelsAsRanges) {
     for (const int level : {1, 2, 3, 5, 6, 9}) Connection::load()["levels"].push(Value::record({{"level_id", level}}));
     Connection::load()["user_boosters"][1].set("count", 3);
     const std::string dump = Connection::getSODump();
@@ -137,7 +137,7 @@ TEST_F(Save, TheDumpNamesPassedLevelsInRunsAndOnlySavesThatExist) {
     EXPECT_TRUE(dump.ends_with("   userBoosters = 2=3\n   userLevels = 1-3 5-6 9\n=== Cur SN = no\n")) << dump;
 }
 
-TEST_F(Save, TheClockMayShowAnyYear) {
+TEST_F(SavedProgress, WorksWithDeviceClockDecadesAhead) {
     left(2, 0);
     rt::setWallClock(rt::wallClock() + 60.0 * 365 * 86400);
     Connection::emulateBoostersTimersChecking();
@@ -147,7 +147,7 @@ TEST_F(Save, TheClockMayShowAnyYear) {
     EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 
-TEST_F(Save, HowOftenALevelWasStartedIsKeptFromWhoeverCountedMore) {
+TEST_F(SavedProgress, KeepsHighestCountOfLevelStarts) {
     for (const int level : {1, 1, 3}) User().addLevelToPlayed(level);
     User player;
     player.level_played = Connection::load()["user"]["level_played"];
@@ -158,7 +158,7 @@ TEST_F(Save, HowOftenALevelWasStartedIsKeptFromWhoeverCountedMore) {
     EXPECT_EQ(Connection::load()["user"]["level_played"], Value::list({0, 4, 0, 3}));
 }
 
-TEST_F(Save, ARecordThatWouldLosePassedLevelsIsRefused) {
+TEST_F(SavedProgress, SaveWithMissingLevelsIsRefused) {
     Connection::load();
     const auto record = [](Value levels, int level) {
         return Value::record({{"levels", std::move(levels)}, {"user", Value::record({{"level", level}, {"life", 5}})}});
@@ -171,7 +171,7 @@ TEST_F(Save, ARecordThatWouldLosePassedLevelsIsRefused) {
     EXPECT_EQ(Connection::load()["levels"].size(), 2u);
 }
 
-TEST_F(Save, AKillLeavesWhatWasSavedLastAndNothingOfOtherNetworks) {
+TEST_F(SavedProgress, LastSavedStateIsLoadedAfterAKill) {
     left(3, 0);
     Connection::load("vkm")["user"].set("coins", 70);
     Connection::save(Connection::load("vkm"), "vkm");
@@ -183,7 +183,7 @@ TEST_F(Save, AKillLeavesWhatWasSavedLastAndNothingOfOtherNetworks) {
     for (const std::string& store : rt::stores().names()) EXPECT_EQ(store.find(".."), std::string::npos);
 }
 
-TEST_F(Save, AStoredPictureOfTheWrongSizeIsNone) {
+TEST_F(SavedProgress, StoredPhotoWithWrongSizeIsIgnored) {
     rt::Bitmap picture(3, 2);
     picture.fillRect({1, 0, 1, 1}, 0xFF8040);
     Connection::savePhoto(picture);

@@ -17,7 +17,7 @@ using Device = MobileDevicePropertiesUtil;
 using Networking = MobileNetworkingManager;
 using Module = OrvoGPGExtension;
 
-struct Services : AccountTest {
+struct GameServices : AccountTest {
     static GP& service() { return *Networking::gameService; }
     void takeFromInbox(const std::string& types) {
         Value inbox = Value::list();
@@ -33,14 +33,14 @@ struct Services : AccountTest {
     }
 };
 
-struct Bare : SteppedApp {
-    Bare() { SharedManager::init(); }
+struct PlatformServices : SteppedApp {
+    PlatformServices() { SharedManager::init(); }
     rt::scripted::Set devices;
 };
 
 } // namespace
 
-TEST_F(Services, HearOfScoresAchievementsAndEventsUnderTheDeploymentsIds) {
+TEST_F(GameServices, ReceiveScoresAchievementsAndEvents) {
     world.servers().set("game_services",
                         json(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
     startAsGuest();
@@ -58,7 +58,7 @@ TEST_F(Services, HearOfScoresAchievementsAndEventsUnderTheDeploymentsIds) {
     EXPECT_FALSE(rt::decodePicture(wish[4].text()).value().transparent());
 }
 
-TEST_F(Services, GiveOnlyTheLivesThatHeCanHoldAndFiveADay) {
+TEST_F(GameServices, GiveAtMostFiveLivesADay) {
     startLoggedIn();
     const auto setLives = [this](int lives) {
         me()["user"].set("life", lives);
@@ -67,12 +67,12 @@ TEST_F(Services, GiveOnlyTheLivesThatHeCanHoldAndFiveADay) {
     };
     setLives(4);
     takeFromInbox("1112");
-    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u) << "one gift and the wish are taken";
+    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u) << "only one gift and the wish must be accepted";
     EXPECT_TRUE(reads("Your lives are full") && reads("x1"));
     press("share_button");
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(Main::player.life, 5) << "the server must not take it away again";
+    EXPECT_EQ(Main::player.life, 5) << "the server must not remove the new life again";
     setLives(0);
     takeFromInbox("11111");
     EXPECT_EQ(Main::player.life, 4);
@@ -85,7 +85,7 @@ TEST_F(Services, GiveOnlyTheLivesThatHeCanHoldAndFiveADay) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(Services, ARewardIsShownAndPaidAndNonsenseIsNeither) {
+TEST_F(GameServices, ValidQuestRewardIsShownAndPaid) {
     startAsGuest();
     for (const char* reward : {"<html>", R"({"gold": -5})", R"({"gold": 50})"})
         driver.devices.gameServices->dispatch("quest_rewarded", reward);
@@ -96,7 +96,7 @@ TEST_F(Services, ARewardIsShownAndPaidAndNonsenseIsNeither) {
     EXPECT_EQ(Main::player.coins(), 80);
 }
 
-TEST_F(Bare, TheModulesDoorSaysWhatIsWrong) {
+TEST_F(PlatformServices, GameServicesModuleReportsInvalidCalls) {
     const auto complaint = [](const std::function<void()>& call) -> std::string {
         try {
             return call(), "";
@@ -105,7 +105,7 @@ TEST_F(Bare, TheModulesDoorSaysWhatIsWrong) {
         }
     };
     const rt::Bitmap icon(1, 1);
-    GP().init([] { FAIL() << "this device has no such services"; });
+    GP().init([] { FAIL() << "this device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
         {Module::login, "OrvoGPGExtension is not inited"},
@@ -121,7 +121,7 @@ TEST_F(Bare, TheModulesDoorSaysWhatIsWrong) {
     EXPECT_FALSE(Module::isConnected());
 }
 
-TEST_F(Bare, TheIdsOfADeviceAreMadeOnce) {
+TEST_F(PlatformServices, DeviceIdsStayTheSame) {
     Networking::AD_ID = "limited";
     EXPECT_EQ(Device::getADVID(), "");
     EXPECT_EQ(Device::getSomeID(), Device::getNID());

@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// One run of the game, in a process of its own that ends by a kill. The device's storage and the world outlive it.
+// One run of the game in its own process, which is killed at the end. The device's storage and the simulated servers are kept.
 struct Life : ShopTest {
     const std::string folder;
 
@@ -31,7 +31,7 @@ struct Life : ShopTest {
     }
 };
 
-// Runs that follow each other on one device. What fails in one of them fails the test.
+// Several runs of the game on one device. A failure in any run fails the test.
 class Lives {
 public:
     Lives() { std::filesystem::create_directories(folder_); }
@@ -49,7 +49,7 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
-    // What was written since the last sync has not reached the disk.
+    // Simulates a power failure: everything written since the last sync is lost.
     void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:

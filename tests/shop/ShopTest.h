@@ -9,9 +9,9 @@
 
 namespace hollyfen {
 
-// A player at the shop's windows.
+// Helpers for tests of the shop's windows.
 struct ShopTest : WorldTest {
-    static constexpr double windowSeconds = 2; // until one has come or gone
+    static constexpr double windowSeconds = 2; // until a window has opened or closed
 
     void press(const std::string& path, double seconds = windowSeconds) {
         driver.press(path);
@@ -32,7 +32,7 @@ struct ShopTest : WorldTest {
         driver.foreground();
         driver.run(3);
     }
-    void setStock(const std::string& json) { // what the save server announces
+    void setStock(const std::string& json) { // the sales that the save server announces
         for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);
     }
@@ -42,7 +42,7 @@ struct ShopTest : WorldTest {
         return text ? text->text() : "there is no text " + path;
     }
     bool shows(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
-    static std::string windows() { // from the lowest
+    static std::string windows() { // the open windows, from bottom to top
         std::string names;
         for (const auto& window : Dialog::createdDialogs()) names += (names.empty() ? "" : " ") + drive::className(*window);
         return names;

@@ -19,7 +19,7 @@ using namespace hollyfen;
 
 namespace {
 
-struct Order : ShopTest {
+struct GoldPurchases : ShopTest {
     rt::scripted::Module& store = *driver.devices.billing;
 
     int payments() const {
@@ -48,7 +48,7 @@ void dieAtTheStore(Life& life, const std::string& function, bool whenItIsDone) {
 
 } // namespace
 
-TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
+TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
     std::string log;
     startAsGuest(5);
@@ -62,7 +62,7 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
     driver.run(0.5);
     ASSERT_FALSE(world.state("orders").empty());
     EXPECT_EQ(Main::player.coins(), 30);
-    rt::setWallClock(rt::wallClock() + 100); // the sale is over, and what it has promised holds
+    rt::setWallClock(rt::wallClock() + 100); // the sale is over, but its bonus still applies to this order
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
     driver.key("back");
     EXPECT_TRUE(Dialog::popup()->onScreen());
@@ -81,7 +81,7 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
     EXPECT_EQ(log.find("receipt-"), log.npos);
 }
 
-TEST(OrderAcrossRuns, WhereverThePowerIsCutThePackComesOnceWithItsBonus) {
+TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
     const std::pair<const char*, void (*)(Life&)> moments[] = {
         {"after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
         {"after the verification, with the gold in memory alone",
@@ -102,7 +102,7 @@ TEST(OrderAcrossRuns, WhereverThePowerIsCutThePackComesOnceWithItsBonus) {
             life.goToBank();
             prepareEnd(life);
             life.press("coins_pack_240/btnBuy");
-            ADD_FAILURE() << "that moment never came";
+            ADD_FAILURE() << "the game was not killed at this moment";
         });
         device.losePower();
         device.live([](Life& life) {
@@ -114,7 +114,7 @@ TEST(OrderAcrossRuns, WhereverThePowerIsCutThePackComesOnceWithItsBonus) {
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
 
-            life.world.state("orders")["order-1"].set("finished", false); // the store reports it again
+            life.world.state("orders")["order-1"].set("finished", false); // the store reports the order again
             life.comeBack();
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
@@ -122,7 +122,7 @@ TEST(OrderAcrossRuns, WhereverThePowerIsCutThePackComesOnceWithItsBonus) {
     }
 }
 
-TEST_F(Order, NothingButOurServersYesToThisVeryOrderCreditsIt) {
+TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     const std::string pack = R"("product_id": "com.tk.tobrel2.coins_pack_240")";
     const world::Response answers[] = {
         {R"({"status": "ok", "order_id": "order-1", )" + pack + "}", 502},
@@ -138,7 +138,7 @@ TEST_F(Order, NothingButOurServersYesToThisVeryOrderCreditsIt) {
         SCOPED_TRACE(answer.body);
         world.script("verify", answer);
         world.forgetRequests();
-        press("coins_pack_240/btnBuy"); // the first tap pays, the others ask about that order again
+        press("coins_pack_240/btnBuy"); // the first tap pays, later taps only check the same order again
         EXPECT_EQ(world.heard("verify"), "verify");
         EXPECT_EQ(Main::player.coins(), 30);
         EXPECT_EQ(finishedOrders(), 0);
@@ -161,7 +161,7 @@ TEST_F(Order, NothingButOurServersYesToThisVeryOrderCreditsIt) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
+TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     constexpr const char* pending = "once it is confirmed";
     const world::Response away{"", 503};
     startAsGuest(5);
@@ -169,7 +169,7 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     world.script("verify", away);
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_240/btnBuy", 0.5);
-    store.dispatch("restored", rt::Value::list()); // from before he has paid
+    store.dispatch("restored", rt::Value::list()); // a late response from before the payment
     driver.run(1);
     EXPECT_TRUE(shows(pending));
     back();
@@ -177,7 +177,7 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     world.forgetRequests();
     for (int second = 0; second < 120; ++second) {
         driver.run(1);
-        EXPECT_FALSE(shows(pending)) << "he has asked for nothing";
+        EXPECT_FALSE(shows(pending)) << "a check in the background must show no message";
     }
     EXPECT_EQ(world.heard("verify"), "verify verify");
     world.script("verify");
@@ -186,7 +186,7 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
 
     store.calls.clear();
     driver.run(120);
-    EXPECT_TRUE(store.calls.empty()) << "nothing is open";
+    EXPECT_TRUE(store.calls.empty()) << "the store must not be asked without an open order";
 
     openBank();
     world.script("verify", away);
@@ -198,7 +198,7 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(Order, AStoreThatIsSilentAtTheStartIsAskedAgainAndStillBringsWhatItHolds) {
+TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
     world.state("orders").set("order-1", rt::Value::record({{"order_id", "order-1"},
                                                             {"product_id", "com.tk.tobrel2.coins_pack_240"},
                                                             {"receipt", "of an earlier run"}}));
@@ -212,14 +212,14 @@ TEST_F(Order, AStoreThatIsSilentAtTheStartIsAskedAgainAndStillBringsWhatItHolds)
 
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
-    for (int late = 0; late < 2; ++late) store.dispatch("started"); // the answers to earlier questions
+    for (int late = 0; late < 2; ++late) store.dispatch("started"); // late responses to earlier requests
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 370);
     EXPECT_EQ(payments(), 1);
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
+TEST_F(GoldPurchases, GoldShopStaysOpenDuringSecondOrder) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -234,7 +234,7 @@ TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
     EXPECT_EQ(windows(), "BuySeedsPopup");
 }
 
-TEST_F(Order, WhoTapsAgainWhileHisGoldComesPaysOnce) {
+TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     startAsGuest(5);
     for (const bool isListInTime : {true, false}) {
         SCOPED_TRACE(isListInTime);
@@ -248,14 +248,14 @@ TEST_F(Order, WhoTapsAgainWhileHisGoldComesPaysOnce) {
         press("coins_pack_240/btnBuy", 0.8);
         store.answers.remove("restore");
         driver.run(3);
-        EXPECT_EQ(windows(), "") << "he has what he tapped for";
+        EXPECT_EQ(windows(), "") << "the bank must close after the credit";
         EXPECT_FALSE(InAppPurchaseManger::isOrdering());
     }
     EXPECT_EQ(Main::player.coins(), 510);
     EXPECT_EQ(payments(), 2);
 }
 
-TEST_F(Order, APackThatAnotherPlayerHasPaidForIsForSaleOnceHeHasIt) {
+TEST_F(GoldPurchases, GoldPackIsUnavailableDuringAnotherPlayersOrder) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -264,7 +264,7 @@ TEST_F(Order, APackThatAnotherPlayerHasPaidForIsForSaleOnceHeHasIt) {
     logIn({.network = "vkm", .id = "7", .level = 7});
     openBank();
     press("coins_pack_240/btnBuy");
-    EXPECT_TRUE(shows("Please try again later")) << "nothing of his will arrive";
+    EXPECT_TRUE(shows("Please try again later")) << "the pending pack belongs to the other player";
     EXPECT_EQ(payments(), 1);
     world.set({}, "verify");
     press("coins_pack_240/btnBuy");
@@ -273,7 +273,7 @@ TEST_F(Order, APackThatAnotherPlayerHasPaidForIsForSaleOnceHeHasIt) {
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
-TEST_F(Order, OnAFullDiskItWaitsForRoomAsEachStartWouldCreditItAgain) {
+TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
     startLoggedIn({.level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -289,14 +289,14 @@ TEST_F(Order, OnAFullDiskItWaitsForRoomAsEachStartWouldCreditItAgain) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
+TEST_F(GoldPurchases, GoldIsCreditedToSocialNetworkOfPurchase) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     back();
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
-        rt::Value older = order; // as versions before this one have written it
+        rt::Value older = order; // the format of older versions
         older.set("user_id", order["owner"].text());
         older.set("bonus", 60);
         older.remove("owner");
@@ -318,7 +318,7 @@ TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 330);
 }
 
-TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
+TEST_F(GoldPurchases, GoldIsCreditedToThePayingAccount) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -333,13 +333,13 @@ TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
     EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
     for (const world::Request& command : world.requests("game"))
-        EXPECT_FALSE(command.record.has("save")) << "that of the next one holds nothing new";
+        EXPECT_FALSE(command.record.has("save")) << "the second player's save has not changed";
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
 }
 
-TEST_F(Order, WhatTheStoreFirstCallsFailedIsOfWhoHasPaidAndBringsItsBonus) {
+TEST_F(GoldPurchases, PaymentReportedAsFailedIsStillCredited) {
     setStock(R"({"coins": {"coins_pack_240": 60}})");
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
@@ -357,7 +357,7 @@ TEST_F(Order, WhatTheStoreFirstCallsFailedIsOfWhoHasPaidAndBringsItsBonus) {
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
-TEST_F(Order, APaymentThatIsStillOnItsWayStaysWithItsBuyerWhenAnothersIsDeclined) {
+TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     store.answers.set("buy", "silent");
@@ -377,14 +377,14 @@ TEST_F(Order, APaymentThatIsStillOnItsWayStaysWithItsBuyerWhenAnothersIsDeclined
     world.state("orders").set("order-1", paidLater);
     world.set({world::Condition::Down}, "verify");
     comeBack();
-    EXPECT_FALSE(shows("once it is confirmed")) << "he has paid for nothing";
+    EXPECT_FALSE(shows("once it is confirmed")) << "this player has no pending payment";
     world.set({}, "verify");
     comeBack();
     EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
-TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
+TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     startLoggedIn({.level = 5});
     goToBank();
     for (const char* outcome : {"cancel", "fail"}) {
@@ -416,12 +416,12 @@ TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     driver.run(120);
     store.answers.remove("buy");
     press("coins_pack_30/btnBuy");
-    EXPECT_EQ(Main::player.coins(), 60) << "he had paid after all";
-    EXPECT_EQ(payments(), 4) << "a second order could cost the first its buyer";
+    EXPECT_EQ(Main::player.coins(), 60) << "the delayed payment must be credited";
+    EXPECT_EQ(payments(), 4) << "a second order could replace the buyer of the first order";
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
-TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
+TEST_F(GoldPurchases, GuestReceivesGoldAfterSigningIn) {
     driver.devices.gameServices->answers.set("login", "cancel");
     startAsGuest(5);
     goToBank();
@@ -443,7 +443,7 @@ TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
     EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
-TEST_F(Order, NothingIsPaidForWhoComesBetweenTheTapAndThePayment) {
+TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     store.answers.set("restore", "silent");
@@ -458,7 +458,7 @@ TEST_F(Order, NothingIsPaidForWhoComesBetweenTheTapAndThePayment) {
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
 }
 
-TEST_F(Order, IsOfWhoHasFacebooksSessionAlsoBeforeTheServersKnowHim) {
+TEST_F(GoldPurchases, GoldIsCreditedToNewFacebookAccount) {
     startLoggedIn({.level = 12});
     toMap();
     world::join(world, {.id = "100777", .level = 7});
@@ -476,7 +476,7 @@ TEST_F(Order, IsOfWhoHasFacebooksSessionAlsoBeforeTheServersKnowHim) {
     EXPECT_EQ(Connection::saveOf("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
-TEST_F(Order, WhatAnotherDeviceHasFinishedIsForSaleAgain) {
+TEST_F(GoldPurchases, GoldPackCreditedElsewhereCanBeBoughtAgain) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -488,7 +488,7 @@ TEST_F(Order, WhatAnotherDeviceHasFinishedIsForSaleAgain) {
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
-TEST_F(Order, ALateOneWaitsWhileAnotherProgramHoldsTheSaves) {
+TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsUnlocked) {
     sqlite3* database = nullptr;
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
@@ -501,7 +501,7 @@ TEST_F(Order, ALateOneWaitsWhileAnotherProgramHoldsTheSaves) {
         rt::Value::record({{"order_id", "order-1"}, {"product_id", "com.tk.tobrel2.coins_pack_240"}, {"receipt", "receipt"}}));
     start();
     comeBack();
-    ASSERT_EQ(Main::player.level(), 1) << "his save cannot be read";
+    ASSERT_EQ(Main::player.level(), 1) << "the save must be locked";
     sqlite3_close(database);
     Connection::sendSaveToMobServer();
     comeBack();
@@ -509,7 +509,7 @@ TEST_F(Order, ALateOneWaitsWhileAnotherProgramHoldsTheSaves) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(Order, AGuestsOrderGoesWithHimToTheAccountThatTakesHisProgress) {
+TEST_F(GoldPurchases, GuestsGoldIsCreditedToNewAccount) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -526,7 +526,7 @@ TEST_F(Order, AGuestsOrderGoesWithHimToTheAccountThatTakesHisProgress) {
     EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
 }
 
-TEST_F(Order, APackIsCreditedAsItWasSeenByWhoOrdered) {
+TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
     setStock(R"({"packs": [{"id": "240", "count": 300}]})");
     startAsGuest(5);
     goToBank();
@@ -541,10 +541,10 @@ TEST_F(Order, APackIsCreditedAsItWasSeenByWhoOrdered) {
     EXPECT_EQ(Main::player.coins(), 330);
 }
 
-TEST_F(Order, NobodyPaysWhenTheBonusEndsUnderHisFinger) {
+TEST_F(GoldPurchases, OrderIsNotPlacedIfTheBonusJustEnded) {
     startAsGuest(5);
     goToBank();
-    for (const double seconds : {0.5, 0.0}) { // what he sees may lie a little behind the clock
+    for (const double seconds : {0.5, 0.0}) { // the window may be updated slightly after the clock
         setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
         comeBack();
         EXPECT_TRUE(driver.find("coins_pack_100/bonus")->visible());
@@ -560,7 +560,7 @@ TEST_F(Order, NobodyPaysWhenTheBonusEndsUnderHisFinger) {
     EXPECT_EQ(Main::player.coins(), 130);
 }
 
-TEST_F(Order, NoReceiptTravelsInTheOpen) {
+TEST_F(GoldPurchases, ReceiptsAreNotSentUnencrypted) {
     const std::pair<const char*, bool> addresses[] = {
         {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},
         {"http://example.org/verify", false}, {"http://127.0.0.1.example.org/", false}, {"http://localhost@example.org/", false}};
@@ -570,7 +570,7 @@ TEST_F(Order, NoReceiptTravelsInTheOpen) {
     }
 }
 
-TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
+TEST_F(GoldPurchases, DailyOfferIsSoldOnce) {
     world::join(world, {.level = 5});
     rt::setWallClock(rt::wallClock() + 15 * 86400);
     startLoggedIn({.level = 5});
@@ -584,14 +584,14 @@ TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
     press("sale_btn");
     world.set({}, "verify");
     driver.run(60);
-    EXPECT_EQ(windows(), "") << "he could buy it again";
+    EXPECT_EQ(windows(), "") << "the offer must close, or it could be bought again";
     EXPECT_EQ(me()["user"]["coins"].integer(), 329);
     EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
-    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "another device's copy could take its place";
+    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "otherwise another device's copy could replace this save";
     EXPECT_FALSE(driver.find("sale_btn")->visible());
 }
 
-TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
+TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     const double came = rt::wallClock(), day = 86400;
     startLoggedIn({.level = 5});
     toMap();
@@ -601,7 +601,7 @@ TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
     for (const auto& [days, offer] : offers) {
         rt::setWallClock(came + days * day);
         driver.run(2);
-        EXPECT_EQ(windows(), "") << "what was left open is yesterday's";
+        EXPECT_EQ(windows(), "") << "yesterday's offer must close";
         MainPanel::instance->updateActionButtons();
         press("sale_btn");
         EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), offer);
@@ -616,7 +616,7 @@ TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
     }
 }
 
-TEST(StorePrice, WritesAnotherAmountAsTheStoreWould) {
+TEST(StorePrice, FormatsOtherAmountsLikeTheStore) {
     EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
     EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
     EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");

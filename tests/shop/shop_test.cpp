@@ -20,7 +20,7 @@ namespace {
 
 Booster& item(int id) { return *ShopListItems::getInstance().getBoosterById(id); }
 
-// As the game comes: no server and no store.
+// Starts the game as it is delivered: without a server and without a store.
 void startAlone(ShopTest& game, std::optional<int> level, int gold = 30) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
@@ -50,7 +50,7 @@ struct Shop : ShopTest {};
 
 } // namespace
 
-TEST_F(Shop, WithoutAnyServerItSellsWhatTheGoldAllowsAndTheBankSaysWhyThereIsNoMore) {
+TEST_F(Shop, WorksWithoutAServer) {
     startAlone(*this, 3);
     toMap();
     press("btnShop");
@@ -71,7 +71,7 @@ TEST_F(Shop, WithoutAnyServerItSellsWhatTheGoldAllowsAndTheBankSaysWhyThereIsNoM
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST(ShopAcrossRuns, InALevelOnePieceIsSoldOnceWhileTheClockStands) {
+TEST(ShopAfterRestart, BoosterIsSoldOnceDuringALevel) {
     const Lives device;
     device.live([](Life& life) {
         drive::Driver& driver = life.driver;
@@ -99,14 +99,14 @@ TEST(ShopAcrossRuns, InALevelOnePieceIsSoldOnceWhileTheClockStands) {
     });
 }
 
-TEST_F(Shop, GoldIsBoughtInTheMiddleOfALevelAndSpentThere) {
+TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     startLoggedIn({.level = 17, .gold = 0});
     startTimedLevel(driver);
     press("cat");
     const int left = secondsLeft();
     press("buy_button");
     driver.press("coins_pack_650/btnBuy");
-    comeBack(); // from the store's own screen
+    comeBack(); // returns from the store's own screen
     EXPECT_EQ(windows(), "PurchaseProofPopUp");
     EXPECT_EQ(textOf("tfCoinsAvailable"), "650");
     EXPECT_EQ(secondsLeft(), left);
@@ -117,10 +117,10 @@ TEST_F(Shop, GoldIsBoughtInTheMiddleOfALevelAndSpentThere) {
     PurchaseProofPopUp::getInstance().proof(item(ShopListItems::AMULET_OF_LIFE), {});
     driver.run(2);
     press("buy_button", 3);
-    EXPECT_EQ(Main::player.max_life, 8) << "what has no price by the piece is sold as anywhere";
+    EXPECT_EQ(Main::player.max_life, 8) << "items without a price per piece must cost the usual price";
 }
 
-TEST_F(Shop, EveryOpenWindowShowsTheGoldOfARefund) {
+TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
     startAsGuest(17, 100);
     toMap();
     press("btnShop");
@@ -137,7 +137,7 @@ TEST_F(Shop, EveryOpenWindowShowsTheGoldOfARefund) {
     }
 }
 
-TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
+TEST_F(Shop, LevelTimerPausesWhileGoldShopIsOpen) {
     startAlone(*this, 4);
     startTimedLevel(driver);
     for (int visit = 0; visit < 2; ++visit) {
@@ -151,7 +151,7 @@ TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
     }
 }
 
-TEST_F(Shop, TheConfirmationReportsItsEndOnceHoweverItEnds) {
+TEST_F(Shop, ConfirmationDialogReportsClosingOnce) {
     startAlone(*this, 9, 500);
     static std::string heard;
     const auto ask = [](int id) {
@@ -169,7 +169,7 @@ TEST_F(Shop, TheConfirmationReportsItsEndOnceHoweverItEnds) {
     driver.run(2);
     driver.resize(1920, 1080);
     driver.run(2);
-    EXPECT_EQ(std::exchange(heard, {}), "closed ") << "the second one";
+    EXPECT_EQ(std::exchange(heard, {}), "closed ") << "only the second confirmation must be closed";
     press("buy_button");
     EXPECT_EQ(std::exchange(heard, {}), "bought closed ");
     EXPECT_EQ(Main::player.coins(), 500 - 69);
@@ -182,7 +182,7 @@ TEST_F(Shop, TheConfirmationReportsItsEndOnceHoweverItEnds) {
     EXPECT_EQ(heard + windows(), "skipped");
 }
 
-TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
+TEST_F(Shop, PlayerPaysTheShownSalePrice) {
     setStock(R"({"booster": [{"booster_id": 2, "type": 1, "new_price": 40, "discount": 42, "date_to": 120, "id_": 7},
                              {"booster_id": 3, "type": 1, "new_price": 60, "discount": 50, "date_to": 900, "id_": 8},
                              {"booster_id": 112, "type": 2, "new_price": 99, "discount": 50, "date_to": 900, "id_": 9}, "x"]})");
@@ -199,11 +199,11 @@ TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
 
     press("item_2/btnBuy", 120);
     press("buy_button");
-    EXPECT_EQ(Main::player.coins(), 160) << "the price has risen since he saw it";
+    EXPECT_EQ(Main::player.coins(), 160) << "the player must not pay more than the shown price";
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
     press("close_button");
-    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "what has ended is gone";
+    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "ended sales must disappear";
     ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
     EXPECT_EQ(textOf("item_3/btnBuy/price_txt"), "50");
     ShopDialogMobile::setStock(rt::Value::list());
@@ -211,7 +211,7 @@ TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
     EXPECT_EQ(windows(), "");
 }
 
-TEST_F(Shop, TheStarsOfAPurchaseOutlastATouchOfTheList) {
+TEST_F(Shop, PurchaseAnimationContinuesAfterATapOnTheList) {
     startAlone(*this, 40, 500);
     toMap();
     press("btnShop");
@@ -221,11 +221,11 @@ TEST_F(Shop, TheStarsOfAPurchaseOutlastATouchOfTheList) {
     press("buy_button", 0.75);
     driver.tap(driver.at("item_5/title"));
     const std::string list = driver.tree("list");
-    EXPECT_NE(list.find("Batch"), std::string::npos) << "they have ended before the touch";
+    EXPECT_NE(list.find("Batch"), std::string::npos) << "the stars must still be visible";
     EXPECT_EQ(list.find("hidden untouchable"), std::string::npos);
 }
 
-TEST_F(Shop, TheLastEntryOfTheStockSetsThePriceButNotInALevelNorForAFirstBuy) {
+TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
     startAlone(*this, 9, 500);
     ShopDialogMobile::setStock(rt::json::parse(R"([
         {"booster_id": 2, "type": 1, "new_price": 20}, {"booster_id": 2, "type": 1, "new_price": 50},
@@ -244,7 +244,7 @@ TEST_F(Shop, TheLastEntryOfTheStockSetsThePriceButNotInALevelNorForAFirstBuy) {
     }
 }
 
-TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
+TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     startAlone(*this, 30, 500);
     toMap();
     rt::Value actions = rt::json::parse(R"([{"boosters": [{"id": "3", "name": "locust", "type": "booster", "price": 119,
@@ -258,7 +258,7 @@ TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
     EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
     const rt::DisplayObject* const card = driver.find("item_5");
     driver.run(2);
-    EXPECT_EQ(driver.find("item_5"), card) << "the list is built once, and stays where he has scrolled it";
+    EXPECT_EQ(driver.find("item_5"), card) << "the list must not be rebuilt, or it would lose its scroll position";
     const int locusts = std::max(0, UserBoosters::getCountById(3));
     const int plusOnes = std::max(0, UserBoosters::getCountById(4));
     for (const char* card : {"item_3/btnBuy", "item_107/btnBuy", "item_4/btnBuy"}) {
@@ -267,19 +267,19 @@ TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
     }
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
     EXPECT_EQ(UserBoosters::getCountById(3), locusts + 5);
-    EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3) << "as many as usual, where the action does not say";
+    EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3) << "an action without a count must sell the usual number";
     EXPECT_THROW(driver.at("item_107/btnBuy"), drive::Refusal);
     EXPECT_TRUE(textOf("item_107/active/txt").starts_with("7 d") || textOf("item_107/active/txt").starts_with("6 d 23"));
 
     press("item_4/btnBuy", 600);
     press("buy_button");
-    EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the action has ended under the open window";
+    EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the action ended while the window was open";
     back();
     EXPECT_EQ(textOf("item_4/btnBuy/price_txt") + textOf("item_3/btnBuy/price_txt"), "95119");
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
-TEST_F(Shop, NobodyPaysForFewerPiecesThanHeHasSeen) {
+TEST_F(Shop, PlayerPaysNothingIfOfferedAmountDecreased) {
     startAlone(*this, 30, 500);
     rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
                                          "discount_price": 145, "discount_count": 5})")
@@ -294,7 +294,7 @@ TEST_F(Shop, NobodyPaysForFewerPiecesThanHeHasSeen) {
     EXPECT_EQ(Main::player.coins(), 500);
 }
 
-TEST_F(Shop, TheServerHearsOfPacksOnlyWhereTheyAreSwitchedOn) {
+TEST_F(Shop, DiscountPackStatisticsAreSentOnlyIfEnabled) {
     startLoggedIn({.level = 9});
     for (const bool on : {false, true}) {
         Connection::IS_PACKS_ENABLE = on;

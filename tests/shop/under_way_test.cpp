@@ -9,7 +9,8 @@ using namespace hollyfen;
 
 namespace {
 
-// A place where gold is spent: the way there, whose last button orders, its windows, and whether he has got it.
+// A place where gold is spent: the buttons to press (the last one buys), the open windows, the price, and whether the player has
+// received the item.
 struct Sale {
     std::vector<std::string> way;
     const char* windows;
@@ -35,8 +36,8 @@ const Sale sales[] = {
      [] { return GamePanel::instance && GamePanel::instance->boosterIslelected; }},
 };
 
-struct AnOrderUnderWay : ShopTest, testing::WithParamInterface<Sale> {
-    void await(const std::string& button) { // it may take a level to come
+struct PendingPurchase : ShopTest, testing::WithParamInterface<Sale> {
+    void await(const std::string& button) { // the button may appear only after a level has loaded
         const auto answers = [&] {
             try {
                 return driver.at(button), true;
@@ -51,7 +52,7 @@ struct AnOrderUnderWay : ShopTest, testing::WithParamInterface<Sale> {
 
 } // namespace
 
-TEST_P(AnOrderUnderWay, HoldsWhatItWasOrderedFromAndIsPaidOnce) {
+TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsPaidOnce) {
     const Sale& sale = GetParam();
     world::join(world, {.level = 12, .gold = 200});
     world::addLives(world::account(world, "fbm", "100000"), -2);
@@ -63,7 +64,7 @@ TEST_P(AnOrderUnderWay, HoldsWhatItWasOrderedFromAndIsPaidOnce) {
     }
     ASSERT_EQ(windows(), sale.windows);
 
-    world.set({world::Condition::Late, 7.5}, "game"); // later than a spinner leaves that does so by itself
+    world.set({world::Condition::Late, 7.5}, "game"); // longer than the timeout of a spinner
     const rt::Point buy = driver.at(sale.way.back());
     driver.tap(buy);
     for (int second = 0; second < 7; ++second) {
@@ -81,4 +82,4 @@ TEST_P(AnOrderUnderWay, HoldsWhatItWasOrderedFromAndIsPaidOnce) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 200 - sale.price);
 }
 
-INSTANTIATE_TEST_SUITE_P(Sales, AnOrderUnderWay, testing::ValuesIn(sales));
+INSTANTIATE_TEST_SUITE_P(Sales, PendingPurchase, testing::ValuesIn(sales));

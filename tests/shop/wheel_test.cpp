@@ -11,7 +11,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr double spinSeconds = 8; // until the prize has come
+constexpr double spinSeconds = 8; // until the prize is shown
 
 void openWheel(ShopTest& game) {
     game.startLoggedIn({.level = 11});
@@ -26,7 +26,7 @@ void leaveOnlyTheStore(world::World& world) {
     world.state("wheel").set("price", 0);
 }
 
-struct Wheel : ShopTest {
+struct WheelOfFortune : ShopTest {
     rt::Value server = world.state("wheel");
     WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
 
@@ -44,7 +44,7 @@ struct Wheel : ShopTest {
 
 } // namespace
 
-TEST_F(Wheel, IsForPlayersOfANetworkAboveLevelTen) {
+TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     startLoggedIn({.level = 10});
     toMap();
     EXPECT_FALSE(driver.find("btnWheel")->visible());
@@ -64,7 +64,7 @@ TEST_F(Wheel, IsForPlayersOfANetworkAboveLevelTen) {
     EXPECT_TRUE(manager.prizes(false).empty());
 }
 
-TEST_F(Wheel, SaysSoWhenItsServerIsSilent) {
+TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {
     startLoggedIn({.level = 11});
     toMap();
     for (const auto fault : {world::Condition::Down, world::Condition::Fault}) {
@@ -75,12 +75,13 @@ TEST_F(Wheel, SaysSoWhenItsServerIsSilent) {
     }
 }
 
-TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
+TEST_F(WheelOfFortune, StopsAtThePrizeDrawnByTheServer) {
     openWheel(*this);
     server.set("next", 4);
     press("btnSpin", 1);
     const double freeTurn = rt::wallClock();
-    EXPECT_EQ(textOf("tfCoinsAvailable") + " " + textOf("panelSeeds/tfTime"), "30 30") << "nothing gives the prize away";
+    EXPECT_EQ(textOf("tfCoinsAvailable") + " " + textOf("panelSeeds/tfTime"), "30 30")
+        << "the prize must not be visible before the wheel stops";
     driver.run(spinSeconds);
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "80");
     EXPECT_EQ(prizeAtThePointer(), "seeds_50");
@@ -99,23 +100,23 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
     Connection::sendSeeds(25);
     driver.run(2);
-    me()["user"].set("coins", 15); // he has spent it on another device
+    me()["user"].set("coins", 15); // the gold was spent on another device
     world.set({world::Condition::Late, 1}, "game");
     press("btnGold", 1.1);
-    press("btnGold", spinSeconds); // before he hears what he has left
-    EXPECT_EQ(windows(), "WheelDialog") << "ten more than he would have with this spin, but no prize";
+    press("btnGold", spinSeconds); // before the server reports the remaining gold
+    EXPECT_EQ(windows(), "WheelDialog") << "the gold that the server reports must not be mistaken for a prize";
     EXPECT_EQ(textOf("tfCoinsAvailable"), "15");
     world.set({}, "game");
     press("btnGold");
     EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
     back();
 
-    rt::setWallClock(freeTurn + 86400); // less than a day after those for gold
+    rt::setWallClock(freeTurn + 86400); // less than a day after the spins for gold
     driver.run(3);
     EXPECT_NO_THROW(driver.at("btnSpin"));
 }
 
-TEST_F(Wheel, HidesWhatWouldFlashWhileItTurnsFast) {
+TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
     constexpr double sectors = 8, flashesAllowed = 3, frame = 1.0 / 60;
     openWheel(*this);
     press("btnSpin", 0);
@@ -128,11 +129,11 @@ TEST_F(Wheel, HidesWhatWouldFlashWhileItTurnsFast) {
         }
         fastest = std::max(fastest, speed);
     }
-    EXPECT_GT(fastest, 1) << "a lively spin";
+    EXPECT_GT(fastest, 1) << "the wheel must turn fast during a spin";
     EXPECT_EQ(driver.find("blur")->alpha(), 0);
 }
 
-TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
+TEST(WheelOfFortuneAfterRestart, FailedPaidSpinIsRepeatedOnce) {
     const Lives device;
     device.live([](Life& life) {
         leaveOnlyTheStore(life.world);
@@ -167,7 +168,7 @@ TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
     });
 }
 
-TEST_F(Wheel, APrizeWhoseAnswerIsLostIsKeptAndASpinThatTheServerWillNotGrantIsOver) {
+TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
     leaveOnlyTheStore(world);
     openWheel(*this);
     server.set("next", 4);
@@ -176,7 +177,7 @@ TEST_F(Wheel, APrizeWhoseAnswerIsLostIsKeptAndASpinThatTheServerWillNotGrantIsOv
     world.set({});
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(Main::player.coins(), 80) << "a spin is no reason to send an old save";
+    EXPECT_EQ(Main::player.coins(), 80) << "a spin must not upload an outdated save";
 
     world.answer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
     press("btnSpin", 3);
@@ -184,7 +185,7 @@ TEST_F(Wheel, APrizeWhoseAnswerIsLostIsKeptAndASpinThatTheServerWillNotGrantIsOv
     EXPECT_NO_THROW(driver.at("btnStore"));
 }
 
-TEST_F(Wheel, StopsOnThePrizeOfALostAnswer) {
+TEST_F(WheelOfFortune, NextSpinShowsPrizeFromLostResponse) {
     openWheel(*this);
     server.set("next", 4);
     world.set({world::Condition::Cut}, "game");
@@ -211,7 +212,7 @@ TEST_F(Wheel, StopsOnThePrizeOfALostAnswer) {
     }
 }
 
-TEST_F(Wheel, ASpinThatWasPaidForAtTheActionWheelIsPlayedThereAlsoWhenItIsConfirmedLate) {
+TEST_F(WheelOfFortune, SuperWheelSpinIsKeptIfPaymentIsConfirmedLate) {
     server.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
     toMap();
@@ -230,7 +231,7 @@ TEST_F(Wheel, ASpinThatWasPaidForAtTheActionWheelIsPlayedThereAlsoWhenItIsConfir
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(Wheel, ASpinThatIsPaidForAsTheActionEndsIsPlayedOnceAtTheUsualWheel) {
+TEST_F(WheelOfFortune, SuperWheelSpinUsesNormalWheelAfterOfferEnds) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();
@@ -240,7 +241,8 @@ TEST_F(Wheel, ASpinThatIsPaidForAsTheActionEndsIsPlayedOnceAtTheUsualWheel) {
         Connection::updateWheelData();
         driver.run(2);
         if (isToldWhileHePays) {
-            world.set({world::Condition::Late, 3}); // the answer to the window's question, and then the payment's
+            world.set(
+                {world::Condition::Late, 3}); // delays the response to the window's request, and then the payment's confirmation
             server.set("action", false);
         }
         WheelDialog::getInstance().showAction();
@@ -263,7 +265,7 @@ TEST_F(Wheel, ASpinThatIsPaidForAsTheActionEndsIsPlayedOnceAtTheUsualWheel) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {
+TEST_F(WheelOfFortune, OpenWheelOffersSpinAfterLateConfirmation) {
     leaveOnlyTheStore(world);
     openWheel(*this);
     world.set({world::Condition::Down}, "verify");
@@ -274,7 +276,7 @@ TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(Wheel, WithNothingToPayWithItTellsTheTimeOfTheNextTurn) {
+TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
     driver.devices.billing->present = false;
     server.set("price", 0);
     server.set("action", rt::Value::record({{"min_level", 1}}));
@@ -288,7 +290,7 @@ TEST_F(Wheel, WithNothingToPayWithItTellsTheTimeOfTheNextTurn) {
     EXPECT_EQ(windows(), "") << "no action wheel without a store";
 }
 
-TEST_F(Wheel, TheActionIsOfferedAfterOneWinAndAfterFailuresInARow) {
+TEST_F(WheelOfFortune, SuperWheelIsOfferedAfterSeveralLostLevels) {
     server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
     startLoggedIn({.level = 11});
     toMap();

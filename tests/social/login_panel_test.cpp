@@ -12,7 +12,7 @@ namespace {
 struct LoginPanelTest : MapTest {};
 } // namespace
 
-TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
+TEST_F(LoginPanelTest, PlayerLogsInOnMapAndOutInMenu) {
     world::join(world, {.level = 12});
     openMapAt(12);
     const Button& button = *Main::socNetworkPanelInstance->mainButton;
@@ -23,7 +23,7 @@ TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
     press("btnLogin", 10);
     ASSERT_TRUE(PellSocApi::isFb());
     EXPECT_FALSE(shows("main_button"));
-    EXPECT_GT(driver.find("btnGPlay")->x(), beside) << "it moves up to the settings";
+    EXPECT_GT(driver.find("btnGPlay")->x(), beside) << "the button must move next to the settings button";
     EXPECT_TRUE(shows("friend_100001"));
 
     Display::getInstance().initSplash();
@@ -37,8 +37,8 @@ TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
     EXPECT_FALSE(driver.find("friend_100001"));
 }
 
-// On a new device the save has a beginner until the server tells of the account.
-TEST_F(LoginPanelTest, TheMapShowsTheGuestUntilHisAccountIsThere) {
+// On a new device, the account's save contains a new player until the server has sent the account.
+TEST_F(LoginPanelTest, MapShowsTheGuestUntilTheAccountIsLoaded) {
     startAsGuest(12, 90);
     enterMap();
     world::join(world, {.level = 20, .gold = 500});
@@ -51,13 +51,13 @@ TEST_F(LoginPanelTest, TheMapShowsTheGuestUntilHisAccountIsThere) {
         ASSERT_EQ(map().y(), place);
     }
     driver.run(0.1);
-    EXPECT_EQ(textOf("panelSeeds/tfTime"), "500") << "the spinner has left before";
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "500") << "the account must be shown as soon as the spinner is gone";
     driver.run(1);
     EXPECT_GT(map().y(), place);
 }
 
-// Two seconds after it has opened the map sees to its quests.
-TEST_F(LoginPanelTest, ALoginIsCoveredToItsEndAlsoWhenTheMapHasJustOpened) {
+// Two seconds after it has opened, the map updates its quests. This must not hide the spinner.
+TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
     startAsGuest(12);
     world::join(world, {.level = 20});
     world.set({world::Condition::Late, 1.5});
@@ -69,7 +69,7 @@ TEST_F(LoginPanelTest, ALoginIsCoveredToItsEndAlsoWhenTheMapHasJustOpened) {
     EXPECT_EQ(Main::player.level(), 20);
 }
 
-TEST_F(LoginPanelTest, AnInvitationTakenWithoutANetworkLeavesNoSpinner) {
+TEST_F(LoginPanelTest, SpinnerDisappearsAfterFailedLogin) {
     openMapAt(12);
     press("main_button", 2);
     driver.setNetwork(rt::Network::Off);

@@ -51,9 +51,9 @@ struct AmongFriends : QuestTest {
     }
     void loseNetwork() {
         driver.setNetwork(rt::Network::Off);
-        driver.run(12); // until it is noticed, and the toast about that has gone
+        driver.run(12); // until the game has noticed and its message is gone
     }
-    std::string rows() const { // by their names
+    std::string rows() const { // the names of all rows
         std::string names;
         const auto& holder =
             dynamic_cast<const rt::Sprite&>(*dynamic_cast<const rt::Sprite&>(*driver.find("list")).childList().back());
@@ -80,7 +80,7 @@ struct AmongFriends : QuestTest {
     }
 };
 
-struct Picker : AmongFriends {};
+struct FriendSelection : AmongFriends {};
 
 struct Mail : AmongFriends {
     void receive(const std::string& from, int type) { world::post(world, player.network, from, player.id, type); }
@@ -91,7 +91,7 @@ struct Mail : AmongFriends {
     }
 };
 
-struct Posting : AmongFriends {
+struct SocialPosts : AmongFriends {
     void boast() {
         const auto record = std::make_shared<Game>(Value::record({{"level", levelRecord(11)}}));
         record->score = 215;
@@ -101,11 +101,11 @@ struct Posting : AmongFriends {
     void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
 };
 
-struct OnOkAndMailRu : Posting, testing::WithParamInterface<const char*> {};
+struct OkAndMailRu : SocialPosts, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
-TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
+TEST_F(FriendSelection, ListsOnlyFriendsWithoutAPendingLifeRequest) {
     startLoggedIn({.level = 12, .friends = 5});
     FriendsLock::instance().addToLock("100002", askLife);
     UserLock::instance().setList(
@@ -121,12 +121,12 @@ TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
     world.forgetRequests();
 
     open<SendAskLifeRequestDialog>();
-    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ") << "nobody has been asked yet";
+    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ") << "the failed request must not count as sent";
     tap("btnSend");
-    EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "nobody is chosen";
+    EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "the window must stay open if no friend is selected";
 
     tap("all");
-    driver.resize(1920, 1080); // the ticks stay
+    driver.resize(1920, 1080); // the selection must stay
     driver.run(2);
     const rt::Point send = driver.at("btnSend");
     driver.tap(send);
@@ -137,18 +137,18 @@ TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
     EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), askLife);
     EXPECT_TRUE(says("Request sent"));
     driver.run(4);
-    EXPECT_FALSE(says("Request sent")) << "one toast for all";
+    EXPECT_FALSE(says("Request sent")) << "one message must be shown for all friends together";
 
     open<SendAskLifeRequestDialog>();
     EXPECT_TRUE(says("There is nobody to ask"));
 }
 
-TEST_F(Picker, HelpAtAGateNamesTheLevelAndNeedsTheNetwork) {
+TEST_F(FriendSelection, RequestToOpenGateContainsLevel) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
     open<SendOpenLocationRequestDialog>();
     tap("friend_100002");
-    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // moves the list, and ticks nobody
+    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // scrolls the list and selects no friend
     driver.run(1);
     tap("btnSend", 2);
     EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100002");
@@ -163,7 +163,7 @@ TEST_F(Picker, HelpAtAGateNamesTheLevelAndNeedsTheNetwork) {
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", Connection::FRIEND_REQUEST_UNLOCK));
 }
 
-TEST_F(Picker, FacebookGetsInvitationsInThirtiesEachAfterTheLastAnswer) {
+TEST_F(FriendSelection, SendsFacebookInvitationsInGroupsOfThirty) {
     startLoggedIn({.level = 12, .invitable = 65});
     goToMap();
     open<InviteRequestDialogMobile>();
@@ -191,7 +191,7 @@ TEST_F(Picker, FacebookGetsInvitationsInThirtiesEachAfterTheLastAnswer) {
     EXPECT_TRUE(says("There is nobody to invite"));
 }
 
-TEST_F(Picker, WhoInvitesFromALostLevelOnVkEndsOnTheMap) {
+TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     startLoggedIn({.network = "vkm", .level = 12});
     goToMap();
     driver.press("11");
@@ -211,12 +211,12 @@ TEST_F(Picker, WhoInvitesFromALostLevelOnVkEndsOnTheMap) {
     EXPECT_NO_THROW(driver.at("btnSettings"));
 }
 
-TEST_F(Mail, LivesAreTakenUntilTheyAreFullAndTheRestWaits) {
+TEST_F(Mail, PlayerCanAcceptLivesUntilFull) {
     startLoggedIn({.level = 12});
-    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life); // the last is no friend
+    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life); // 999999 is not a friend
     me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
     world::addLives(me(), -1);
-    Connection::startLevel(Value::record()); // tells him of his lives, and takes one more
+    Connection::startLevel(Value::record()); // updates the player's lives and uses one
     receive("100003", life);
     FriendsLock::instance().addToLock("100001", life);
     openMail();
@@ -227,12 +227,12 @@ TEST_F(Mail, LivesAreTakenUntilTheyAreFullAndTheRestWaits) {
     EXPECT_EQ(rows(), "mail_100003_6_1 ");
     EXPECT_EQ(UserMail::hasMail(), 1);
     EXPECT_TRUE(says("Your lives are full"));
-    ASSERT_EQ(sent("request_friends").size(), 1u) << "only he is thanked who cannot be sent a life in return";
+    ASSERT_EQ(sent("request_friends").size(), 1u) << "only a friend who cannot be sent a life in return gets a thank-you message";
     EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001");
     EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), Connection::FRIEND_SEND_LIFE_THANKS);
 }
 
-TEST_F(Mail, ALifeThatTheServerHasNotGivenComesBackAndOfflineNothingIsTaken) {
+TEST_F(Mail, LifeStaysInTheMailWhenAcceptingFails) {
     startLoggedIn({.level = 12});
     for (const char* sender : {"100001", "100002"}) receive(sender, life);
     Connection::startLevel(Value::record());
@@ -248,7 +248,7 @@ TEST_F(Mail, ALifeThatTheServerHasNotGivenComesBackAndOfflineNothingIsTaken) {
     EXPECT_EQ(Main::player.life, 4);
 }
 
-TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
+TEST_F(Mail, OpenedGiftShowsItsContents) {
     startLoggedIn({.level = 12, .gold = 100});
     world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
@@ -271,7 +271,7 @@ TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
     EXPECT_THROW(driver.at("btnMail"), drive::Refusal);
 }
 
-TEST_F(Mail, AGuestInheritsNothing) {
+TEST_F(Mail, LogoutClearsMailAndOffers) {
     const Value stock = world.state("stock"), sale = json(R"({"coins": {"coins_pack_30": 10},
         "booster": [{"booster_id": 2, "type": 1, "new_price": 40, "id_": 7}],
         "actions": [{"boosters": [{"id": "3", "type": "booster", "discount_price": 50}], "end_date": 4000000000}]})");
@@ -300,7 +300,7 @@ TEST_F(Mail, AGuestInheritsNothing) {
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", askLife));
 }
 
-TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
+TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
     offer(1, task("post_level_complete", 5));
     startLoggedIn({.level = 17});
     goToQuests();
@@ -319,7 +319,7 @@ TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
     press<PublishDialog>("close_button");
     open<FacebookUserFriendsPermissionDialog>();
     tap("btnAccept", 3);
-    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u) << "another permission says nothing of posts";
+    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u) << "another permission must not allow posts";
 
     boast();
     press<PublishDialog>("btnAccept");
@@ -332,7 +332,7 @@ TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
     EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
 }
 
-TEST_F(Posting, VkNeedsNoPermission) {
+TEST_F(SocialPosts, VkPostNeedsNoPermission) {
     startLoggedIn({.network = "vkm", .level = 12});
     goToMap();
     boast();
@@ -341,13 +341,13 @@ TEST_F(Posting, VkNeedsNoPermission) {
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
 
-TEST_P(OnOkAndMailRu, ABoastIsPostedAndEveryInvitedFriendIsWrittenTo) {
+TEST_P(OkAndMailRu, PostScoresAndSendInvitations) {
     const bool ok = GetParam() == std::string("okm");
     startLoggedIn({.network = GetParam(), .level = 12});
     goToMap();
     boast();
     driver.run(3);
-    EXPECT_EQ(reported("partner", "post"), 1) << "the network has taken it";
+    EXPECT_EQ(reported("partner", "post"), 1) << "the network must have accepted the post";
     EXPECT_FALSE(Dialog::hasAnyDialog());
 
     open<InviteRequestDialogMobile>();
@@ -363,9 +363,9 @@ TEST_P(OnOkAndMailRu, ABoastIsPostedAndEveryInvitedFriendIsWrittenTo) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
 }
 
-INSTANTIATE_TEST_SUITE_P(Networks, OnOkAndMailRu, testing::Values("okm", "mmm"));
+INSTANTIATE_TEST_SUITE_P(Networks, OkAndMailRu, testing::Values("okm", "mmm"));
 
-TEST_F(Posting, TheServerHasAMissingPermissionAskedForOnceInARun) {
+TEST_F(SocialPosts, MissingPermissionIsRequestedOncePerRun) {
     startLoggedIn({.level = 12});
     takeBack("user_friends");
     Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = true;

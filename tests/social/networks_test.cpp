@@ -28,11 +28,11 @@ using Ids = SocApiNetwork::Ids;
 
 namespace {
 
-// The adapters and their logins by themselves, in a game that a guest has started.
-struct Networks : WorldTest {
+// Tests the network adapters and their logins directly, in a game that was started as a guest.
+struct SocialNetworks : WorldTest {
     rt::Owner listener;
-    std::string outcomes; // of the logins: good "+", refused "-", silent "s", left "x"
-    int ready = 0;        // how often the friends chain has ended
+    std::string outcomes; // of the logins: "+" success, "-" refused, "s" no response, "x" closed by the player
+    int ready = 0;        // how often loading the friends has ended
 
     void SetUp() override {
         WorldTest::SetUp();
@@ -80,7 +80,7 @@ struct Networks : WorldTest {
 
 } // namespace
 
-TEST_F(Networks, EachSpeaksItsOwnProtocolAndKeepsItsLimits) {
+TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
     struct Case {
         const char *network, *requests, *queryOfLogin;
         std::size_t playing, all;
@@ -118,7 +118,7 @@ TEST_F(Networks, EachSpeaksItsOwnProtocolAndKeepsItsLimits) {
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
+TEST_F(SocialNetworks, LoadingFriendsEndsAfterAnyFailedStep) {
     const std::pair<std::string, std::vector<std::string>> steps[] = {
         {"fbm", {"apprequests", "me", "friends", "invitable_friends"}},
         {"vkm", {"users.get", "friends.getAppUsers", "friends.get"}},
@@ -129,7 +129,7 @@ TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
         {R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
     for (const auto& [network, names] : steps) {
         enter({.network = network});
-        // From the first, second or third request of a name on: profiles are asked for three times.
+        // Profiles are requested three times. Let them fail from the first, second or third request on.
         for (const std::string& name : names)
             for (const world::Response& fault : faults)
                 for (int good = 0; good < (name.starts_with("users") ? 3 : 1); ++good) {
@@ -162,11 +162,11 @@ TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
     ready = 0;
     loadFriends("fbm");
     driver.run(120);
-    EXPECT_EQ(ready, 1) << "a module that never answers";
+    EXPECT_EQ(ready, 1) << "loading must end although the module never answers";
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(Networks, ALoginHasOneOutcome) {
+TEST_F(SocialNetworks, LoginReportsASingleOutcome) {
     for (const std::string network : {"vkm", "okm", "mmm"}) {
         SCOPED_TRACE(network);
         outcomes.clear();
@@ -190,7 +190,7 @@ TEST_F(Networks, ALoginHasOneOutcome) {
     }
 }
 
-TEST_F(Networks, OnlyTheRealRedirectEndsALoginAndItsVariablesDecide) {
+TEST_F(SocialNetworks, LoginAcceptsOnlyOfficialRedirectAddress) {
     struct Case {
         const char* network;
         std::string address;
@@ -225,7 +225,7 @@ TEST_F(Networks, OnlyTheRealRedirectEndsALoginAndItsVariablesDecide) {
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
-TEST_F(Networks, OnlyTheNetworkItselfEndsASession) {
+TEST_F(SocialNetworks, SessionEndsOnlyWhenTheNetworkRejectsTheToken) {
     const std::pair<const char*, void (*)(LoginCall)> networks[] = {
         {"vkm", VKConnect::resume}, {"okm", OKConnect::resume}, {"mmm", MMConnect::resume}};
     for (const auto& [network, resume] : networks) {
@@ -253,7 +253,7 @@ TEST_F(Networks, OnlyTheNetworkItselfEndsASession) {
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(Networks, ATokenGoesOnlyWhereNobodyCanReadItAndLeavesWithThePlayer) {
+TEST_F(SocialNetworks, TokensAreSentOnlyOverSecureConnections) {
     for (const auto& [network, token] : {std::pair{"vkm", "access_token"}, {"okm", "refresh_token"}}) {
         for (const std::string next : {network, "no"}) {
             MobileNetworkingManager::connectTo(next);
@@ -273,7 +273,7 @@ TEST_F(Networks, ATokenGoesOnlyWhereNobodyCanReadItAndLeavesWithThePlayer) {
     EXPECT_EQ(error, "- the address is not https");
 }
 
-TEST_F(Networks, CallsThatALoginDropsAreAnsweredFirst) {
+TEST_F(SocialNetworks, PendingRequestsEndBeforeLoginStarts) {
     enter({.network = "vkm"});
     std::string found;
     for (const char* id : {"100001", "100002"})
@@ -284,7 +284,7 @@ TEST_F(Networks, CallsThatALoginDropsAreAnsweredFirst) {
     EXPECT_EQ(found + outcomes, "00++");
 }
 
-TEST_F(Networks, OkRefreshesAnOldTokenOnceForAllWhoWait) {
+TEST_F(SocialNetworks, OldOkTokenIsRefreshedOnce) {
     enter({.network = "okm"});
     std::string found;
     const auto askTwice = [&](int secondsOld) {
@@ -308,11 +308,11 @@ TEST_F(Networks, OkRefreshesAnOldTokenOnceForAllWhoWait) {
     ASSERT_EQ(ready, 0);
     driver.press("web_close");
     driver.run(1);
-    EXPECT_EQ(ready, 1) << "the player has closed the refresh";
+    EXPECT_EQ(ready, 1) << "closing the login page must end loading";
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
-TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
+TEST_F(SocialNetworks, OnlyDeliveredMessagesCountAsSent) {
     std::string told;
     const auto note = [&](const char* what) {
         return SocApiNetwork::IdsCall(&listener, [&told, what](const Ids& ids) { told += what + ids.at(0) + " "; });
@@ -356,7 +356,7 @@ TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
     EXPECT_EQ(send(), "canceled 100002 ");
 }
 
-TEST_F(Networks, ANameOfThousandsOfLinesIsCutToAPartOfOne) {
+TEST_F(SocialNetworks, LongPlayerNamesAreShortened) {
     std::string lines;
     for (int i = 0; i < 20'000; ++i) lines += "a\n";
     for (const char* network : {"fbm", "vkm"}) {
@@ -368,7 +368,7 @@ TEST_F(Networks, ANameOfThousandsOfLinesIsCutToAPartOfOne) {
     }
 }
 
-TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
+TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     enter({});
     rt::scripted::Module& module = *driver.devices.social;
     std::string heard;
@@ -396,7 +396,7 @@ TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
     report("next");
     EXPECT_EQ(heard, "- own - only next ");
 
-    // The player's own request waits for a refresh no longer than that, and for him as long as he likes.
+    // A request for a permission waits up to 30 s for a running refresh. Then the player has unlimited time to decide.
     module.answers.set("refreshPermissions", "silent");
     module.answers.set("requestPermissions", "silent");
     for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
@@ -404,11 +404,11 @@ TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
     driver.run(120);
     EXPECT_TRUE(heard.ends_with("next "));
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
-    module.dispatch("permissions_updated"); // that of the refresh?
+    module.dispatch("permissions_updated"); // may be the response to a refresh
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 
-    // And no longer than for its own, when the one before it was lost.
+    // If an earlier refresh got no response, the request waits only for the response to the present refresh.
     FacebookModule::instance().refreshPermissions();
     driver.run(31);
     FacebookModule::instance().refreshPermissions();
@@ -417,7 +417,7 @@ TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "publish_actions");
 }
 
-TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {
+TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     enter({});
     std::string found;
     const auto ask = [&](const Ids& ids) {
@@ -434,13 +434,13 @@ TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {
     driver.run(1);
     EXPECT_EQ(world.requests("fb").at(0).query["ids"], "100001,100002");
     EXPECT_EQ(world.requests("fb").back().path, "/fb/graph/me%2Ffriends");
-    world.script("", world::Response{"", 500}); // the path that takes several ids
+    world.script("", world::Response{"", 500}); // the path of requests with several ids
     ask({"100003"});
     driver.run(1);
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(Networks, FacebookPublishesActionsWithTheAddressOfTheirObject) {
+TEST_F(SocialNetworks, FacebookActionsContainObjectUrl) {
     world::join(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});
@@ -460,12 +460,12 @@ TEST_F(Networks, FacebookPublishesActionsWithTheAddressOfTheirObject) {
     EXPECT_EQ(world.requests("fb").size(), 2u);
 }
 
-TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
+TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     const VirtualScreen screen;
     rt::device().web = rt::desktop::ownWebView();
     if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
     const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
-    // The page strays, by itself and through a redirect; then the player says yes.
+    // The login page opens a foreign address, first directly and then through a redirect. Then the player grants access.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
     world.script("away", world::Response::redirect(astray));
     world.script("authorize", world::Response::page("<script>['" + astray +
@@ -480,9 +480,9 @@ TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() plays for a second: too short for two answers
+    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() runs the game for 1 s: too short for two responses
     loadFriends("vkm");
-    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers") << "one after the other";
+    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers") << "requests must be sent one after the other";
     driver.run(2);
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
     EXPECT_EQ(friends().me->first_name, "Robin");

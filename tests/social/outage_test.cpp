@@ -18,7 +18,7 @@ constexpr std::pair<const char*, Condition> faults[] = {{"Down", {Condition::Dow
                                                         {"Error500", {Condition::Fault}},
                                                         {"Senseless", {Condition::Nonsense}}};
 
-// A player at level 20 with 500 gold, whose social network has a bad day. All else is well.
+// A player at level 20 with 500 gold, whose social network fails. All other servers work.
 struct Outage : AroundALevel {
     void strike(const Condition& condition) { world.set(condition, player.network.substr(0, 2)); }
     void heal() { strike({}); }
@@ -26,13 +26,13 @@ struct Outage : AroundALevel {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
     }
-    // Who he is and what he has, as he sees it and as it is stored.
+    // The player's network, level and gold as the game shows them, followed by the contents of the save.
     static std::string standing() {
         return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
                            holdings(Connection::load()));
     }
     std::string asEver() const { return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19"; }
-    // Those on the map with a photo.
+    // Returns the number of friends on the map whose photo is shown.
     int friendsInSight() const {
         int seen = 0;
         for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
@@ -49,12 +49,12 @@ struct Outage : AroundALevel {
     }
 };
 
-struct OutageInPlay : Outage, testing::WithParamInterface<const char*> {};
-struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, std::pair<const char*, Condition>>> {};
+struct OutageDuringGame : Outage, testing::WithParamInterface<const char*> {};
+struct OutageAtGameStart : Outage, testing::WithParamInterface<std::tuple<const char*, std::pair<const char*, Condition>>> {};
 
 } // namespace
 
-TEST_P(OutageInPlay, TakesNothingFromThePlayerAndHisFriendsComeBack) {
+TEST_P(OutageDuringGame, ProgressIsKeptAndFriendsAreReloaded) {
     startLoggedIn({.network = GetParam(), .level = 20, .gold = 500});
     goToMap();
     driver.run(3);
@@ -80,7 +80,7 @@ TEST_P(OutageInPlay, TakesNothingFromThePlayerAndHisFriendsComeBack) {
     }
 }
 
-TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
+TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     startLoggedIn({.network = GetParam(), .level = 20, .gold = 500});
     goToMap();
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
@@ -97,10 +97,10 @@ TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(330);
     EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
-    EXPECT_TRUE(driver.find("socNetworkPanel")->visible()) << "by which he can log in again";
+    EXPECT_TRUE(driver.find("socNetworkPanel")->visible()) << "the player must be able to log in again";
 }
 
-TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
+TEST_P(OutageAtGameStart, SavedProgressIsKept) {
     player = {.network = std::get<0>(GetParam()), .level = 20, .gold = 500};
     world::join(world, player);
     if (player.network == "fbm") world::openFacebookSession(world);
@@ -129,8 +129,8 @@ TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
 }
 
 constexpr const char* networks[] = {"fbm", "vkm", "okm", "mmm"};
-INSTANTIATE_TEST_SUITE_P(Networks, OutageInPlay, testing::ValuesIn(networks));
-INSTANTIATE_TEST_SUITE_P(Networks, OutageAtTheStart, testing::Combine(testing::ValuesIn(networks), testing::ValuesIn(faults)),
+INSTANTIATE_TEST_SUITE_P(Networks, OutageDuringGame, testing::ValuesIn(networks));
+INSTANTIATE_TEST_SUITE_P(Networks, OutageAtGameStart, testing::Combine(testing::ValuesIn(networks), testing::ValuesIn(faults)),
                          [](const auto& info) {
                              return fmt::format("{}{}", std::get<0>(info.param), std::get<1>(info.param).first);
                          });

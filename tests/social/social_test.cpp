@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-TEST_F(Friends, AGuestIsReadyAtOnceAndAnUnknownNetworkMakesOne) {
+TEST_F(Friends, PlayerWithUnknownNetworkIsGuest) {
     std::string told;
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [&told] { told += "ready "; });
     EXPECT_EQ(PellSocApi::network_user_id(), "");
@@ -64,7 +64,7 @@ TEST_F(Friends, AGuestIsReadyAtOnceAndAnUnknownNetworkMakesOne) {
     EXPECT_TRUE(friends().allFriends().empty());
 }
 
-TEST_F(Friends, ALoadEndsAsSoonAsAnotherNetworkIsChosen) {
+TEST_F(Friends, ChangingNetworkCancelsLoadingFriends) {
     const auto old = std::make_shared<SlowNetwork>();
     old->playing = {user("a")};
     FriendsLoader loader(old);
@@ -76,16 +76,16 @@ TEST_F(Friends, ALoadEndsAsSoonAsAnotherNetworkIsChosen) {
     EXPECT_EQ(ids(friends().appFriends()), "");
 }
 
-TEST(Signature, CoversExactlyWhatIsSent) {
+TEST(RequestSignature, CoversExactlyTheSentParameters) {
     EXPECT_EQ(SocApiNetwork::signedText(Value::record({{"uids", Value::list({"", "7"})}, {"absent", Value()}, {"act", true}})),
               "act=trueuids=,7");
 }
 
-TEST_F(Friends, AnswersOfTheLastNetworkAreDropped) {
+TEST_F(Friends, ResponsesOfThePreviousNetworkAreIgnored) {
     const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
     first->player = {user("A")};
     first->playing = {user("a")};
-    second->all = {user("b"), user("c")}; // and no profile: it could not be had
+    second->all = {user("b"), user("c")}; // no `player`: the profile could not be loaded
     second->playing = {user("b")};
     FriendsLoader before(first), after(second);
     int loaded = 0;
@@ -101,12 +101,12 @@ TEST_F(Friends, AnswersOfTheLastNetworkAreDropped) {
     ASSERT_TRUE(friends().me);
     EXPECT_EQ(ids(friends().appFriends()), "b");
     EXPECT_EQ(ids(friends().notInAppFriends()), "c");
-    friends().addAppFriend(user("c")); // he plays by now
+    friends().addAppFriend(user("c")); // this friend has started to play
     EXPECT_EQ(ids(friends().notInAppFriends()), "");
     EXPECT_EQ(ids(friends().allFriends()), "bc");
 }
 
-TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
+TEST_F(Friends, FriendsInactiveForAFewDaysAreAskedFirst) {
     friends().reset();
     struct {
         const char* id;
@@ -115,7 +115,7 @@ TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
     } constexpr people[] = {{"a", true, false, 0, 10}, {"b", false, false, 0, -1}, {"c", true, true, 0, 1},
                             {"d", true, true, 0, 3},   {"e", false, true, 0, -1},  {"f", true, true, 2, 4},
                             {"g", true, true, 1, 5},   {"h", true, false, 1, 3}};
-    Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // and two records of nobody
+    Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // two invalid records
     for (const auto& person : people) {
         friends().addFriend(user(person.id), person.plays);
         friends().allFriends().back()->online = person.online;
@@ -132,7 +132,7 @@ TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
     EXPECT_EQ(ids(FriendsHelper::getNotLocked({user("5"), user("6")}, 9)), "6");
 }
 
-TEST_F(Friends, TheYearOfBirthIsReadAsTheNetworksWriteIt) {
+TEST_F(Friends, BirthYearIsReadFromAllDateFormats) {
     for (const auto& [date, year] :
          {std::pair{"03/25/1990", "1990"}, {"1990.3.25", "1990"}, {"25.3.1990", "1990"}, {"25.3", "9999"}, {"", "9999"}}) {
         SocApiUser person;

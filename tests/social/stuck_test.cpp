@@ -32,7 +32,7 @@ struct StuckFriends : WorldTest {
 
 } // namespace
 
-TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
+TEST_F(StuckFriends, TappingSpiderWebFreesFriend) {
     openMapWithTomStuck();
     ASSERT_TRUE(isInWeb());
     driver.devices.social->answers.set("showRequestDialog", "cancel");
@@ -50,9 +50,9 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     const double middle = words.boundsIn(call).centre().x;
     driver.press("friend_" + tom);
     driver.run(0.55);
-    EXPECT_NEAR(words.boundsIn(call).centre().x, middle, 1) << "they fade inside their bubble";
-    EXPECT_EQ(web.childCount() - parts, 3) << "puffs of dust";
-    EXPECT_LT(web.localBounds().width, 2.5 * width) << "all of them beside the web";
+    EXPECT_NEAR(words.boundsIn(call).centre().x, middle, 1) << "the text must fade inside its bubble";
+    EXPECT_EQ(web.childCount() - parts, 3) << "three dust clouds must be visible";
+    EXPECT_LT(web.localBounds().width, 2.5 * width) << "the dust clouds must stay next to the web";
     driver.run(2.3);
     EXPECT_EQ(world.last("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
     EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
@@ -62,9 +62,9 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutageAndNewOnesStandBesideThem) {
+TEST_F(StuckFriends, RemainStuckAfterNetworkOutage) {
     openMapWithTomStuck();
-    world::join(world, {.level = 5, .friends = 2}); // another one has begun to play
+    world::join(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -75,10 +75,10 @@ TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutageAndNewOnesStandBesideThem) 
     driver.run(12);
     EXPECT_TRUE(isInWeb());
     EXPECT_TRUE(driver.find("friend_100002"));
-    EXPECT_EQ(Main::player.coins(), 30) << "what else a login tells must not come into the middle of play";
+    EXPECT_EQ(Main::player.coins(), 30) << "other values of the login response must not change a running game";
 }
 
-TEST_F(StuckFriends, AreFreeWhenNobodyIsStuckAlsoIfTheyWereMissingFromALoad) {
+TEST_F(StuckFriends, AreFreedWhenServersListIsEmpty) {
     openMapWithTomStuck();
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();
@@ -94,7 +94,7 @@ TEST_F(StuckFriends, AreFreeWhenNobodyIsStuckAlsoIfTheyWereMissingFromALoad) {
     EXPECT_FALSE(isStuckAfterLoadOf(tom));
 }
 
-TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
+TEST_F(StuckFriends, MessageAppearsIfFriendIsAlreadyFree) {
     openMapWithTomStuck();
     accountOf(tom).remove("jammed");
     driver.press("friend_" + tom);
@@ -104,14 +104,14 @@ TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, AreReloadedEveryTenSecondsAtMostButAtOnceAfterAFailure) {
+TEST_F(StuckFriends, AreReloadedAtMostEveryTenSeconds) {
     startLoggedIn({.level = 5});
     const auto reloadsAfter = [&](double seconds) {
         driver.run(seconds);
         world.forgetRequests();
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
-        return world.heard("game").ends_with("load_jammed_friends"); // behind a question where an answer was lost
+        return world.heard("game").ends_with("load_jammed_friends"); // after a lost response, "up" comes first
     };
     world.set({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));
@@ -126,9 +126,9 @@ TEST_F(StuckFriends, AreReloadedEveryTenSecondsAtMostButAtOnceAfterAFailure) {
     EXPECT_TRUE(reloadsAfter(1.5));
 }
 
-using Asking = WorldTest;
+using HelpRequests = WorldTest;
 
-TEST_F(Asking, AFriendIsAllowedAgainByARetryOrOnAnotherDayOfTheMonth) {
+TEST_F(HelpRequests, FriendsCanBeAskedAgainOnAnotherDay) {
     constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // at noon
     startAsGuest();
     const auto startOn = [](double time) {
@@ -145,9 +145,9 @@ TEST_F(Asking, AFriendIsAllowedAgainByARetryOrOnAnotherDayOfTheMonth) {
     EXPECT_TRUE(AskFriendsManager::canAskFriendOnLevel(7));
 }
 
-using OwnAvatar = WorldTest;
+using PlayerPhoto = WorldTest;
 
-TEST_F(OwnAvatar, IsThePhotoTheStoredOneOrTheGames) {
+TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
     startLoggedIn();
     rt::Owner asker;
     std::string got;
@@ -176,7 +176,7 @@ TEST_F(OwnAvatar, IsThePhotoTheStoredOneOrTheGames) {
         ask(*owner);
         if (!stays) owner.reset();
         EXPECT_EQ(answers(), "");
-        EXPECT_EQ(world.requests("pictures").size(), stays ? 4u : 1u) << "after 1, 2 and 4 seconds";
+        EXPECT_EQ(world.requests("pictures").size(), stays ? 4u : 1u) << "a failed download is repeated after 1, 2 and 4 seconds";
     }
 
     Connection::savePhoto(rt::Bitmap(7, 7));

@@ -41,7 +41,7 @@ struct TopListTest : MapTest {
 
 } // namespace
 
-TEST_F(TopListTest, ItRanksTwentyWithThePlayerAmongThem) {
+TEST_F(TopListTest, RanksTwentyFriendsAndThePlayer) {
     startLoggedIn({.level = 5, .friends = 25});
     showList({{"100025", 7}, {"100003", 90}});
     EXPECT_EQ(leaders(), "100003:90 100025:7 ");
@@ -61,14 +61,14 @@ TEST_F(TopListTest, ItRanksTwentyWithThePlayerAmongThem) {
     EXPECT_NEAR(panel->getChild("gizmo").boundsIn(rt::stage()).bottom(), 1920, 1);
 }
 
-TEST_F(TopListTest, ThePlayerHasHisNameThereAlsoWhileTheGameServerIsDown) {
+TEST_F(TopListTest, PlayersNameIsShownWithoutGameServer) {
     world.set({world::Condition::Down}, "game");
     startLoggedIn({.level = 5});
     showList({{"100002", 90}}, 120);
     EXPECT_EQ(panel->friendsData().front().firstName, "Robin");
 }
 
-TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
+TEST_F(TopListTest, TappingHeartSendsLifeToFriend) {
     startLoggedIn({.level = 5});
     showList({{"100002", 90}});
     world.forgetRequests();
@@ -76,9 +76,9 @@ TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
     driver.swipe(heart, heart + rt::Point{40, 0});
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "");
-    driver.swipe(heart, heart + rt::Point{-8, 0}); // rolls while it taps
+    driver.swipe(heart, heart + rt::Point{-8, 0}); // the finger moves slightly during the tap
     driver.run(5);
-    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "the list stays";
+    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "the list must not scroll";
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
     EXPECT_EQ(driver.find("top_100002/heart")->alpha(), 0.6);
 
@@ -88,7 +88,7 @@ TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
 }
 
-TEST_F(TopListTest, AGuestIsInvitedToConnect) {
+TEST_F(TopListTest, GuestIsInvitedToLogIn) {
     startAsGuest(5);
     showList({});
     EXPECT_TRUE(shows("tfConnection") && shows("btnFbConnect"));
@@ -100,7 +100,7 @@ TEST_F(TopListTest, AGuestIsInvitedToConnect) {
     EXPECT_FALSE(shows("btnFbConnect"));
 }
 
-TEST_F(TopListTest, OnlyFacebookIsAskedForThePermission) {
+TEST_F(TopListTest, PermissionButtonIsShownOnlyForFacebook) {
     startAsGuest(5);
     for (const char* const network : {PellSocApi::FBMOBILE, PellSocApi::VKMOBILE}) {
         PellSocApi::setNetwork(network);

@@ -29,7 +29,7 @@ protected:
     }
 };
 
-// "start+length key" of every note.
+// Lists every note as "start+length key".
 std::string notesOf(const Sound& sound) {
     std::ostringstream text;
     for (const Voice& voice : sound.voices)
@@ -40,7 +40,7 @@ std::string notesOf(const Sound& sound) {
     return text.str();
 }
 
-TEST_F(Soundc, PlaysWhatIsWritten) {
+TEST_F(Soundc, NotationProducesExpectedNotes) {
     const std::string band = "sound s tempo=60 meter=2\n", effect = "sound s step=1000\n";
     const struct {
         std::string text, notes;
@@ -63,7 +63,7 @@ TEST_F(Soundc, PlaysWhatIsWritten) {
     }
 }
 
-TEST_F(Soundc, AFaultNamesItsLineAndCostsOnlyItsSound) {
+TEST_F(Soundc, ErrorReportsLineAndSkipsOnlyItsSound) {
     for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4",
                                    "marimba: R", "marimba: @tune", "marimba c4"}) {
         write("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
@@ -74,7 +74,7 @@ TEST_F(Soundc, AFaultNamesItsLineAndCostsOnlyItsSound) {
     }
 }
 
-TEST_F(Soundc, MakesOnlyWhatHasChanged) {
+TEST_F(Soundc, RebuildsOnlyChangedSounds) {
     write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const auto longAgo = fs::last_write_time(out / "one.mp3") - std::chrono::hours(1);
@@ -86,7 +86,7 @@ TEST_F(Soundc, MakesOnlyWhatHasChanged) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(Soundc, TakesAFinishedSoundAsItIsUntilItsTextChanges) {
+TEST_F(Soundc, PrebuiltSoundIsUsedUntilItsSourceChanges) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);
@@ -100,7 +100,7 @@ TEST_F(Soundc, TakesAFinishedSoundAsItIsUntilItsTextChanges) {
     EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
 }
 
-TEST_F(Soundc, ALoopKeepsItsBeatAndHidesItsSeam) {
+TEST_F(Soundc, LoopHasExactLengthAndNoClick) {
     write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
     ASSERT_TRUE(build(texts, out));
     const Audio audio = readMp3(out / "s.mp3");
@@ -109,10 +109,10 @@ TEST_F(Soundc, ALoopKeepsItsBeatAndHidesItsSeam) {
     float largest = 0;
     for (std::size_t i = 1; i < audio.size(); ++i) largest = std::max(largest, std::abs(audio.left[i] - audio.left[i - 1]));
     EXPECT_LE(std::abs(audio.left.front() - audio.left.back()), largest);
-    EXPECT_GT(std::abs(audio.left.front()) + std::abs(audio.left[100]), 0) << "the echo of the end is missing at the beginning";
+    EXPECT_GT(std::abs(audio.left.front()) + std::abs(audio.left[100]), 0) << "the beginning must contain the echo of the end";
 }
 
-TEST_F(Soundc, TheCheckHearsWhatAPlayerWouldMiss) {
+TEST_F(Soundc, CheckFindsMissingSilentAndNoisySounds) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     EXPECT_TRUE(check(out, {"s"}));

@@ -22,7 +22,7 @@
 
 namespace hollyfen {
 
-// The display of the game without the game: widgets, dialogs and panels are tried on it one by one.
+// Starts the game's display without the game itself, so that tests can try single widgets, dialogs and panels.
 class WidgetScreen : public testing::Test {
 protected:
     explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
@@ -37,7 +37,7 @@ protected:
             DimensionManager::dispatcher().on(DimensionManager::RESIZE, main.get(), &Main::onResize);
             Res::langData["en"] = embeddedFile("lang/en.xml");
             LangManager::load("en");
-            Display::getInstance().removeMainScreen(); // of a game that ran before
+            Display::getInstance().removeMainScreen(); // may be left from an earlier game
             LevelLoadingPanel::onScreen = LevelLoadingPanel::shownWithoutCook = false;
             main->onResize();
             screen().add(Dialog::layer());
@@ -54,7 +54,7 @@ protected:
     }
 
     static rt::Sprite& screen() { return Root3d::instance->gameContainer(); }
-    // Most widgets do without their pictures; these are here to be seen.
+    // Installs these atlases for tests that need pictures. Most widgets work without them.
     void provide(std::initializer_list<const char*> atlases) {
         const std::filesystem::path packed =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "assets/HD";
@@ -74,7 +74,7 @@ protected:
         for (; !test() && frames < patience * 60; ++frames) driver.run(1 / 60.0);
         return frames / 60.0;
     }
-    void drag(rt::Point to) { // the finger that holds
+    void drag(rt::Point to) { // moves the finger that `driver.hold` has put down
         rt::stage().touch(1, rt::TouchPhase::Moved, to);
         driver.run(1 / 60.0);
     }

@@ -27,14 +27,14 @@ protected:
     }
 
     int taps = 0;
-    rt::Owner listener; // the screen still ends a tap when these have gone
+    rt::Owner listener; // removes the listeners before the base class ends a tap in its destructor
 };
 
 constexpr const char* plain = "ui.clips::GreenButton280";
 
 } // namespace
 
-TEST_F(ButtonTest, ATapIsToldFromADrag) {
+TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
     const auto button = put(plain);
     const rt::Rect area = button->boundsIn(rt::stage());
     const double unit = (button->toGlobal({1, 0}) - button->toGlobal({0, 0})).length();
@@ -57,11 +57,11 @@ TEST_F(ButtonTest, ATapIsToldFromADrag) {
     for (const auto& each : cases) EXPECT_EQ(tapsAfter(each.from, each.way), each.taps) << each.what;
 
     DimensionManager::ButtonsDisable = true;
-    EXPECT_EQ(tapsAfter(middle, {}), 0) << "while the screen turns";
+    EXPECT_EQ(tapsAfter(middle, {}), 0) << "buttons are disabled while the screen rotates";
     DimensionManager::ButtonsDisable = false;
 }
 
-TEST_F(ButtonTest, AClickEndsWithItsButton) {
+TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     driver.hold(middle);
@@ -71,7 +71,7 @@ TEST_F(ButtonTest, AClickEndsWithItsButton) {
     EXPECT_EQ(taps, 0);
 }
 
-TEST_F(ButtonTest, OnlyAMouseThatRestsOnItLightsIt) {
+TEST_F(ButtonTest, OnlyMouseHoverHighlightsButton) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     const auto frameAfterTap = [&](int finger) {
@@ -84,11 +84,11 @@ TEST_F(ButtonTest, OnlyAMouseThatRestsOnItLightsIt) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
     rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
     EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
-    // The X server takes its pointer to the finger, which looks like a mouse that comes into the window.
+    // The X server moves its pointer to the finger, which looks like a mouse that enters the window.
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, ANewOneReadsDisabledAndWorks) {
+TEST_F(ButtonTest, NewButtonReportsDisabledButWorks) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());
@@ -97,13 +97,13 @@ TEST_F(ButtonTest, ANewOneReadsDisabledAndWorks) {
     EXPECT_EQ(button->frame(), Button::OVER);
     button->setDisabled(false);
     button->setSelected(false);
-    EXPECT_EQ(button->frame(), Button::OVER) << "only while it reads disabled";
+    EXPECT_EQ(button->frame(), Button::OVER) << "setSelected() works only while disabled() is true";
     button->setDisabled(true);
     EXPECT_EQ(tapsAfter(middle, {}), 0);
     EXPECT_TRUE(button->filter());
 }
 
-TEST_F(ButtonTest, ACheckBoxFlipsAlsoWhenItIsLeftOutside) {
+TEST_F(ButtonTest, CheckBoxTogglesWhenReleasedOutside) {
     const auto box = std::dynamic_pointer_cast<BaseCheckBox>(put("ui.clips::BaseCheckBox"));
     ASSERT_TRUE(box);
     const rt::Rect area = box->boundsIn(rt::stage());
@@ -113,13 +113,13 @@ TEST_F(ButtonTest, ACheckBoxFlipsAlsoWhenItIsLeftOutside) {
     EXPECT_EQ(tapsAfter({area.right(), area.centre().y}, {{area.right() + 40, area.centre().y}}), 0);
     EXPECT_FALSE(box->isSelected());
     box->setRed();
-    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "only shows a state";
+    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "a red check box only shows a state";
     EXPECT_EQ(box->frame(), BaseCheckBox::RED);
 }
 
-TEST_F(ButtonTest, TheBreathStaysWithinItsSwing) {
+TEST_F(ButtonTest, PulsingButtonStaysWithinItsRange) {
     const auto button = std::dynamic_pointer_cast<ButtonAnim>(put(plain));
-    ASSERT_TRUE(button) << "on a large device";
+    ASSERT_TRUE(button) << "large devices use animated buttons";
     const double width = button->localBounds().width;
     double narrowest = width, widest = 0;
     secondsUntil(
@@ -133,7 +133,7 @@ TEST_F(ButtonTest, TheBreathStaysWithinItsSwing) {
     button->setDisabled(false);
     tapsAfter(button->boundsIn(rt::stage()).centre(), {});
     driver.run(1);
-    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "explicitly enabled, it rests for good";
+    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "an explicitly enabled button stops pulsing";
     Dim::HD = false;
     EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(put(plain)));
     EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(put("ui.clips::BuyButton280")));

@@ -47,7 +47,7 @@ struct Prize : Card {
     bool leavesWithScreen() const override { return false; }
 };
 
-// What lies under the windows.
+// Stands for the game screen below the dialogs.
 struct Scene : Shell {
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
     void freezeAll() override { frozen = true; }
@@ -77,7 +77,7 @@ protected:
 
 } // namespace
 
-TEST_F(DialogTest, OneFollowsAnother) {
+TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
     const auto a = card("A"), b = card("B"), c = card("C");
     a->show();
     b->show();
@@ -88,7 +88,7 @@ TEST_F(DialogTest, OneFollowsAnother) {
         driver.press("close_button");
         EXPECT_NEAR(secondsUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
         EXPECT_NEAR(secondsUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
-        EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the window and the one shade";
+        EXPECT_EQ(Dialog::layer()->childCount(), 2) << "one dialog and one shade";
         driver.run(1);
     }
     driver.press("close_button");
@@ -96,7 +96,7 @@ TEST_F(DialogTest, OneFollowsAnother) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, ATimedLevelStandsStillBehindThem) {
+TEST_F(DialogTest, DialogPausesTimedLevel) {
     GameShell::install();
     FieldBench bench(
         quietField,
@@ -110,8 +110,9 @@ TEST_F(DialogTest, ATimedLevelStandsStillBehindThem) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), left);
 }
 
-TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
-    for (const double moment : {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) { // before it comes, while it slides in, shown
+TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
+    for (const double moment :
+         {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) { // before the dialog opens, while it slides in, and while it is shown
         SCOPED_TRACE(moment);
         const auto first = card("first"), second = card("second");
         int hidden = 0;
@@ -120,7 +121,7 @@ TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
         driver.run(moment);
         first->hide();
         driver.run(0.2);
-        first->onBack(); // again, on its way out
+        first->onBack(); // while the dialog is already closing
         second->show();
         driver.run(3);
         EXPECT_EQ(hidden, 1);
@@ -132,13 +133,13 @@ TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
     }
 }
 
-TEST_F(DialogTest, HiddenBeforeItCameItStillReportsItsEnd) {
+TEST_F(DialogTest, DialogHiddenBeforeOpeningRunsHideCallback) {
     int hidden = 0;
     auto window = card("early");
     Dialog& alone = *window;
     window->onHideComplete = [&] { ++hidden; };
     window->show();
-    window.reset(); // only the showing that is to come holds it now
+    window.reset(); // now only the pending show() keeps the dialog alive
     alone.hide();
     driver.run(1);
     EXPECT_EQ(hidden, 1);
@@ -151,8 +152,8 @@ TEST_F(DialogTest, HiddenBeforeItCameItStillReportsItsEnd) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, AWindowGoesWithItsScreenUnlessItMustBeSaid) {
-    for (const bool queued : {false, true}) { // on their way, or behind another
+TEST_F(DialogTest, LeavingScreenClosesOrdinaryDialogs) {
+    for (const bool queued : {false, true}) { // dialogs that are about to open, or queued behind another dialog
         SCOPED_TRACE(queued);
         const auto open = card("open"), usual = card("usual");
         const auto prize = rt::make<Prize>("prize");
@@ -167,7 +168,7 @@ TEST_F(DialogTest, AWindowGoesWithItsScreenUnlessItMustBeSaid) {
         const auto next = card("next");
         next->show();
         driver.run(2.5);
-        EXPECT_TRUE(next->onScreen()) << "nobody holds it up";
+        EXPECT_TRUE(next->onScreen()) << "nothing blocks the next dialog";
         scene.enter(false);
         EXPECT_TRUE(next->onScreen());
         next->hide();
@@ -180,27 +181,28 @@ TEST_F(DialogTest, AWindowGoesWithItsScreenUnlessItMustBeSaid) {
     }
 }
 
-TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
+TEST_F(DialogTest, QueuedDialogShownAgainCanBeClosed) {
     const auto head = card("head"), waiting = card("waiting");
     head->show();
     waiting->show();
     driver.run(1.5);
     waiting->hide();
     driver.run(1);
-    EXPECT_FALSE(waiting->disposed()) << "it still waits";
+    EXPECT_FALSE(waiting->disposed()) << "hide() leaves a queued dialog in the queue";
     waiting->show();
     driver.run(1.5);
     EXPECT_TRUE(waiting->onScreen());
     driver.press("close_button");
     driver.run(2);
     EXPECT_TRUE(waiting->disposed());
-    EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA) << "behind the head again";
+    EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA)
+        << "the shade is behind the first dialog again";
     driver.press("close_button");
     driver.run(1);
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
+TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
     const auto neverShown = card("never shown");
     EXPECT_FALSE(thawed());
     neverShown->destruct();
@@ -212,7 +214,7 @@ TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
     a->show(), b->show(), c->show();
     driver.run(1.5);
     a->hide();
-    driver.run(0.8); // B is next, but has not come
+    driver.run(0.8); // B is next, but has not opened yet
     b->hideForced();
     driver.run(0.6);
     EXPECT_TRUE(c->onScreen());
@@ -221,7 +223,7 @@ TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, ATurnWhileTheySlideOrWaitBuildsThemAgainWithTheirData) {
+TEST_F(DialogTest, RotationRebuildsDialogsWithTheirData) {
     const auto window = card("seeds"), waiting = card("waits");
     window->show();
     waiting->show();
@@ -241,7 +243,7 @@ TEST_F(DialogTest, ATurnWhileTheySlideOrWaitBuildsThemAgainWithTheirData) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
+TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBelow) {
     const auto below = card("below");
     below->show();
     driver.run(1.5);
@@ -258,7 +260,7 @@ TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
     driver.run(1.5);
     const rt::Sprite& layer = *Dialog::layer();
     EXPECT_EQ(layer.childAt(2), popup.get());
-    EXPECT_EQ(layer.childAt(0), below.get()) << "dimmed";
+    EXPECT_EQ(layer.childAt(0), below.get()) << "the dialog is below the shade";
     popup->onBack();
     driver.run(1);
     EXPECT_EQ(layer.childAt(1), below.get());
@@ -274,11 +276,11 @@ TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
+TEST_F(DialogTest, BackKeyClosesDialogsAfterRandomActions) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 dice(seed);
-        std::vector<rt::Weak<Dialog>> windows; // nobody but the game holds them
+        std::vector<rt::Weak<Dialog>> windows; // only the game keeps the dialogs alive
         const std::function<void(Dialog&)> acts[] = {
             [](Dialog& window) { window.show(); },       [](Dialog& window) { window.showShifted(); },
             [](Dialog& window) { window.hideForced(); }, [](Dialog& window) { window.hide(); },
@@ -305,7 +307,7 @@ TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
     }
 }
 
-TEST_F(DialogTest, WhatFailsAtTheEndOfAHideHoldsNobodyUp) {
+TEST_F(DialogTest, ThrowingHideCallbackDoesNotBlockTheQueue) {
     const std::shared_ptr<Dialog> windows[] = {card("faulty"), card("sound"), rt::make<Popup>("faulty")};
     for (const auto& window : windows) {
         window->onHideComplete = [] { throw std::runtime_error("after it"); };
@@ -318,7 +320,7 @@ TEST_F(DialogTest, WhatFailsAtTheEndOfAHideHoldsNobodyUp) {
     }
 }
 
-TEST_F(DialogTest, ASingleWindowTakesARequestThatComesWhileItLeaves) {
+TEST_F(DialogTest, SingletonDialogAcceptsMessageWhileHiding) {
     CustomPopup::getInstance().showMessage("first");
     secondsUntil([] { return CustomPopup::existing()->hiding(); });
     CustomPopup::hideIfAny();
@@ -330,7 +332,7 @@ TEST_F(DialogTest, ASingleWindowTakesARequestThatComesWhileItLeaves) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, WhatAWindowHasBorrowedOrLentOutlivesItsLayout) {
+TEST_F(DialogTest, SharedWidgetsSurviveDialogRebuild) {
     Main::socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
     const auto host = card("host");
     const auto ok = host->getChild<Button>("btnShare").shared<Button>();
@@ -342,7 +344,7 @@ TEST_F(DialogTest, WhatAWindowHasBorrowedOrLentOutlivesItsLayout) {
     EXPECT_EQ(ok->label(), "");
 }
 
-TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
+TEST_F(DialogTest, EachMessageOpensItsOwnDialog) {
     std::string answers;
     MessageDialog::getInstance().showMessage(
         "One", "first", [&] { answers += "ok "; }, [&] { answers += "closed "; });
@@ -355,13 +357,13 @@ TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     driver.press("btnShare");
     driver.run(0.2);
-    Dialog::queue().front()->onBack(); // too late for another answer
+    Dialog::queue().front()->onBack(); // ignored: the dialog already has an answer
     driver.run(1);
     EXPECT_EQ(answers, "closed OK");
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, ANoticeClosesItself) {
+TEST_F(DialogTest, NoticeClosesAutomatically) {
     CustomPopup::getInstance().showMessage("No seeds");
     driver.run(2.1);
     EXPECT_FALSE(Dialog::createdDialogs().front()->hiding());
@@ -369,13 +371,13 @@ TEST_F(DialogTest, ANoticeClosesItself) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, AServerThatKeepsFailingShowsOneBoxWithItsNewestWords) {
+TEST_F(DialogTest, RepeatedServerErrorsUpdateOneDialog) {
     for (const char* const text : {"first", "second"}) {
         ErrorDialog::errorData = rt::Value::record({{"error_message", text}});
         ErrorDialog::showError();
         driver.run(1);
     }
-    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "the box and its shade";
+    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "one error dialog and its shade";
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     EXPECT_EQ(driver.texts().find("first"), std::string::npos);
 }

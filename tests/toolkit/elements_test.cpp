@@ -32,7 +32,7 @@ protected:
         if (!folder.empty()) std::filesystem::remove_all(folder);
         rt::forgetLayouts();
     }
-    // A layout that exists for one test, beside those of the game.
+    // Folder of a layout that exists only for one test. Empty: none.
     std::string folder;
 };
 
@@ -47,7 +47,7 @@ protected:
 
 } // namespace
 
-TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
+TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
     using Kind = rt::LayoutChild::Kind;
     const std::type_index nothing = typeid(void);
@@ -74,7 +74,7 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
          typeid(ButtonWithPrice)},
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
-        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // the shared one does not exist yet
+        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // the shared panel does not exist yet
         {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
         {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
         {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
@@ -107,7 +107,7 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
     EXPECT_EQ(static_cast<Button&>(*built.at("music")).hPadding, 20);
     EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
     EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
-    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // smaller than its corners
+    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // the placeholder is smaller than the plate's corners
         const rt::Rect place = built.at(plate)->bounds();
         EXPECT_NEAR(place.x, 10, 1) << plate;
         EXPECT_NEAR(place.right(), 70, 1) << plate;
@@ -115,13 +115,13 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
     }
 }
 
-TEST_F(ElementTest, WhatIsDrawnInPlaceIsNotOfItsParentsKind) {
+TEST_F(ElementTest, InlineChildDoesNotInheritParentClass) {
     const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
 }
 
-TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
+TEST_F(ElementTest, ElementsOfSameLayoutShareTexture) {
     const auto uses = [] {
         const auto found = UIParser::objects().find("ui.clips::TabButton");
         return found == UIParser::objects().end() ? 0 : found->second->count;
@@ -132,7 +132,7 @@ TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
     EXPECT_EQ(uses(), 2);
     first->setFrame("2");
     first->setFrame("no such frame");
-    EXPECT_NE(first->bg->texture(), second->bg->texture()) << "the picture stays";
+    EXPECT_NE(first->bg->texture(), second->bg->texture()) << "an unknown frame name keeps the current picture";
     first->destruct();
     first->destruct();
     EXPECT_EQ(uses(), 1);
@@ -141,10 +141,11 @@ TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
     UIParser::del("ui.clips::TabButton");
 }
 
-TEST_F(ElementTest, ADrawingIsKeptForTheNextTimeUnlessItWouldLookDifferent) {
+TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     const auto drawing = [] {
         const auto element = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
-        const std::shared_ptr<const void> storage = element->bg->texture()->storage(); // held: no other may take its place
+        const std::shared_ptr<const void> storage =
+            element->bg->texture()->storage(); // kept alive, so that no other texture gets its address
         element->destruct();
         return storage;
     };
@@ -160,7 +161,7 @@ TEST_F(ElementTest, ADrawingIsKeptForTheNextTimeUnlessItWouldLookDifferent) {
     EXPECT_NE(drawing(), last);
 }
 
-TEST_F(ElementTest, PicturesShrinkToTheNextSmallerTextureWhenTheyAreNear) {
+TEST_F(ElementTest, SlightlyOversizedPicturesShrinkToPowerOfTwo) {
     const struct {
         int width, height;
         const char* layout;
@@ -178,7 +179,7 @@ TEST_F(ElementTest, PicturesShrinkToTheNextSmallerTextureWhenTheyAreNear) {
         EXPECT_DOUBLE_EQ(UIParser::fitToPow2(each.width, each.height, each.layout), each.factor) << each.width;
 }
 
-TEST_F(ElementTest, TallLayoutsKeepAllTheirFrames) {
+TEST_F(ElementTest, TallLayoutKeepsAllFrames) {
     folder = driver.options.storage + "-layouts";
     std::filesystem::create_directories(folder);
     std::ofstream file(folder + "/Tall.svg");
@@ -197,13 +198,13 @@ TEST_F(ElementTest, TallLayoutsKeepAllTheirFrames) {
         EXPECT_LE(pixels.bottom(), 2048) << frame;
         EXPECT_GT(pixels.height, 300) << frame;
         EXPECT_NEAR(tall->height(), 700, 3) << frame;
-        EXPECT_GE(pixels.width * 7, pixels.height) << "it lacks its last column, of which less than a pixel is filled";
+        EXPECT_GE(pixels.width * 7, pixels.height) << "the partly filled last column must not be cut off";
     }
     tall->destruct();
     rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
 }
 
-TEST_F(LostContextTest, TheScreenLooksAsBefore) {
+TEST_F(LostContextTest, ScreenLooksTheSameAfterContextLoss) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
     rt::Bitmap face(40, 40);
     face.fill(0x2ec4d4);
@@ -222,9 +223,9 @@ TEST_F(LostContextTest, TheScreenLooksAsBefore) {
     holder->setPosition(0, 500);
     holder->add(rt::make<rt::Quad>(80, 80));
     ImageLoaderA::loadAva(server.url("/face"), *holder);
-    driver.run(5); // the toast about the network has gone
+    driver.run(5); // until the message about the network has disappeared
 
-    look(); // texts are drawn as sharp as their first showing asks for
+    look(); // texts choose their resolution when they are first drawn
     const auto before = look();
     EXPECT_GT(std::set(before.begin(), before.end()).size(), 1000u);
     rt::app().loseContext();
@@ -233,7 +234,7 @@ TEST_F(LostContextTest, TheScreenLooksAsBefore) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, WhatTheRootIsGivenOrLosesIsAChildOfItsGameContainer) {
+TEST_F(WidgetScreen, RootAddsChildrenToGameContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

@@ -22,7 +22,7 @@ protected:
     std::shared_ptr<Figure> show() {
         return rt::stage().content().add(rt::make<Figure>());
     }
-    // Steps until the state has told its end, and a second longer to hear it twice.
+    // Returns how long the state plays until it reports its completion. Runs a second longer to detect a second report.
     static double secondsOf(SkelObject& figure, const char* state, int times = -1) {
         int told = 0, frames = 0;
         figure.playState(
@@ -34,9 +34,9 @@ protected:
     }
 };
 
-TEST_F(FigureTest, EveryStateTellsItsEndOnce) {
+TEST_F(FigureTest, EveryAnimationReportsCompletionOnce) {
     EXPECT_NEAR(secondsOf(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
-    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // strikes after two seconds
+    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // the wand strikes after two seconds
     secondsOf(*show<SkelLocust>(), SkelObject::SHOW);
     secondsOf(*show<SkelLocust>(), SkelObject::ACTION);
     EXPECT_GT(secondsOf(*show<SkelCat>(), SkelCat::CAT_JUMPIN), 1.5);
@@ -46,10 +46,10 @@ TEST_F(FigureTest, EveryStateTellsItsEndOnce) {
     secondsOf(*buben, SkelObject::HIDE);
     secondsOf(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
     secondsOf(*show<SkelMapUser>(), SkelObject::ACTION, 3);
-    secondsOf(*show<SkelWand>(), "no such state"); // turns wait for it all the same
+    secondsOf(*show<SkelWand>(), "no such state"); // must complete too, because turns wait for it
 }
 
-TEST_F(FigureTest, ACallbackThatWaitsAnswersTheNextEnd) {
+TEST_F(FigureTest, PendingCallbackRunsAtNextCompletion) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(
@@ -67,7 +67,7 @@ TEST_F(FigureTest, ACallbackThatWaitsAnswersTheNextEnd) {
     EXPECT_TRUE(wand->disposed());
 }
 
-TEST_F(FigureTest, AFigureStandsStillOnceItHasLeftAndAClipGoesOn) {
+TEST_F(FigureTest, FigureStopsWhenRemovedFromStage) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(SkelObject::SHOW, [&] { ++told; });
@@ -82,7 +82,7 @@ TEST_F(FigureTest, AFigureStandsStillOnceItHasLeftAndAClipGoesOn) {
     const auto clip = rt::stage().content().add(rt::make<SkelArmatureClip>(factory.build("EYE")));
     clip->setState("SHUT");
     steps(15);
-    clip->setState("SHUT"); // the present one: goes on
+    clip->setState("SHUT"); // the current state just continues
     clip->playState("SHUT", [&] { ++told; });
     clip->removeFromParent();
     steps(60);
@@ -95,7 +95,7 @@ TEST_F(FigureTest, AFigureStandsStillOnceItHasLeftAndAClipGoesOn) {
     EXPECT_EQ(clip->display(), nullptr);
 }
 
-TEST_F(FigureTest, ABoneTakesAnotherPicture) {
+TEST_F(FigureTest, BonePictureCanBeReplaced) {
     const auto marker = show<SkelMapUser>();
     const auto photo = rt::make<rt::Quad>(60, 60);
     marker->swap(SkelMapUser::AVATAR, photo);
@@ -104,7 +104,7 @@ TEST_F(FigureTest, ABoneTakesAnotherPicture) {
     const double before = photo->toGlobal({}).y;
     marker->playState(SkelObject::ACTION);
     steps(28);
-    EXPECT_LT(photo->toGlobal({}).y, before - 10); // hops
+    EXPECT_LT(photo->toGlobal({}).y, before - 10); // the marker hops
     marker->swap(SkelMapUser::AVATAR, rt::make<rt::Quad>(60, 60));
     EXPECT_TRUE(photo->disposed());
     marker->swap("no such bone", rt::make<rt::Quad>(1, 1));
@@ -124,7 +124,7 @@ TEST_F(FigureTest, ABoneTakesAnotherPicture) {
     EXPECT_EQ(ground->childCount(), 0);
 }
 
-TEST_F(FigureTest, RaysReachBeyondThePrizeAndShareOneTexture) {
+TEST_F(FigureTest, RaysSurroundPrizeAndShareTexture) {
     const auto prize = rt::stage().content().add(rt::make<rt::Quad>(80, 60));
     prize->setPosition(100, 200);
     auto first = show<SkelRays>(), second = show<SkelRays>();
@@ -144,7 +144,7 @@ TEST_F(FigureTest, RaysReachBeyondThePrizeAndShareOneTexture) {
     EXPECT_TRUE(texture.expired());
 }
 
-TEST_F(FigureTest, TheMagicRaysTurnAndPulse) {
+TEST_F(FigureTest, MagicRaysRotateAndPulse) {
     const auto rays = show<MagicRays>();
     EXPECT_FALSE(rays->visible());
     rays->show();
@@ -153,7 +153,8 @@ TEST_F(FigureTest, TheMagicRaysTurnAndPulse) {
     EXPECT_EQ(rays->alpha(), 1);
     const auto& rings = rays->childList();
     ASSERT_EQ(rings.size(), 3u);
-    EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360, 0.02); // once a frame, though shown twice
+    EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360,
+                0.02); // one step per frame, although show() was called twice
     for (int frame = 0; frame < 1440; ++frame) {
         steps(1);
         ASSERT_LE(rings[1]->alpha(), 0.855);

@@ -12,7 +12,7 @@ namespace {
 
 class ListTest : public WidgetScreen {
 protected:
-    ListTest() { // plain bars; once read they are known
+    ListTest() { // uses simple scroll bars: UIParser remembers the layouts that it has parsed
         rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
         for (const char* const bar : {"HScroll", "VScroll"}) UIParser::parse(bar);
         rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
@@ -35,7 +35,7 @@ protected:
     int shown() const {
         return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->visible(); }));
     }
-    void dragBy(double x, double y) { // interface units, in one stroke
+    void dragBy(double x, double y) { // in interface units
         const double unit = Root3d::instance->scaleX();
         const rt::Point start = viewport->toGlobal({150, 100});
         driver.swipe(start, start + rt::Point{x * unit, y * unit}, 0.1);
@@ -47,7 +47,7 @@ protected:
 
 } // namespace
 
-TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
+TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
     const struct {
         bool upright;
         int count;
@@ -55,7 +55,7 @@ TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
         int shown;
     } cases[] = {
         {false, 0, 100, 100, 0, 0}, {false, 1, 100, 100, 0, 1},     {false, 6, 100, 100, 0, 6}, {false, 10, 100, 100, 2, 6},
-        {true, 10, 150, 100, 3, 4}, {true, 1000, 100, 100, 332, 6}, {false, 5, 700, 450, 4, 2}, // larger than the window
+        {true, 10, 150, 100, 3, 4}, {true, 1000, 100, 100, 332, 6}, {false, 5, 700, 450, 4, 2}, // items larger than the viewport
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(fmt::format("{} items of {} x {}", each.count, each.width, each.height));
@@ -68,11 +68,11 @@ TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
         bar->scrollTo(5000);
         EXPECT_EQ(bar->scrollPos(), each.scrollMax);
         bar->destruct();
-        EXPECT_FALSE(holder->disposed()) << "it belongs to the screen";
+        EXPECT_FALSE(holder->disposed()) << "the list does not own its items";
     }
 }
 
-TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
+TEST_F(ListTest, ReleasedListSnapsInDragDirection) {
     const auto bar = list<HScroll>("HScroll");
     bar->setContent(window(300, 200), items(20, 100, 100));
     bar->scrollTo(0);
@@ -81,21 +81,21 @@ TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
     dragBy(40, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 1);
     dragBy(0, 80);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "across it";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "dragging across the list does not scroll it";
     dragBy(5000, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 0);
     dragBy(-8, 0);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short stroke";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short drag is enough";
 
     driver.hold(viewport->toGlobal({150, 100}));
     drag(viewport->toGlobal({57, 100}));
     drag(viewport->toGlobal({60, 100}));
     driver.release(viewport->toGlobal({60, 100}));
     driver.run(1);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a finger trembles as it comes to rest";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a tiny movement back at the end is ignored";
 }
 
-TEST_F(ListTest, AScrollPressesNoButton) {
+TEST_F(ListTest, ScrollingPressesNoButton) {
     const auto bar = list<HScroll>("HScroll");
     int presses = 0;
     for (const rt::DisplayPtr& item : items(20, 100, 200).childList()) {
@@ -106,7 +106,7 @@ TEST_F(ListTest, AScrollPressesNoButton) {
     bar->setContent(window(300, 200), *holder);
     bar->scrollTo(0);
     dragBy(20, 0);
-    EXPECT_EQ(presses, 0) << "the list is at its end and has not moved";
+    EXPECT_EQ(presses, 0) << "a drag is not a tap, even if the list cannot scroll further";
     dragBy(-20, 0);
     dragBy(-130, 0);
     EXPECT_EQ(presses, 0);
@@ -114,11 +114,11 @@ TEST_F(ListTest, AScrollPressesNoButton) {
     dragBy(0, 0);
     EXPECT_EQ(presses, 1);
     dragBy(-8, 0);
-    EXPECT_EQ(presses, 2) << "a finger rolls while it taps";
+    EXPECT_EQ(presses, 2) << "the finger may move slightly during a tap";
     EXPECT_DOUBLE_EQ(bar->scrollPos(), position);
 }
 
-TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {
+TEST_F(ListTest, PageDotsShowAndChangePosition) {
     for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
         SCOPED_TRACE(count);
         const auto paged = list<MobileScroll>("MobileScrollH");
@@ -143,7 +143,7 @@ TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {
     EXPECT_EQ(paged->getChild<Container>("shape_2").frame(), "1");
 }
 
-TEST_F(ListTest, AGridHasNoMoreDotsThanPlacesToStand) {
+TEST_F(ListTest, GridHasOneDotPerScrollPosition) {
     const auto paged = list<MobileScroll>("MobileScrollH");
     paged->setPosition(0, 300);
     paged->setContent(window(200, 200), items(8, 100, 100));
@@ -156,8 +156,8 @@ TEST_F(ListTest, AGridHasNoMoreDotsThanPlacesToStand) {
     }
 }
 
-TEST_F(ListTest, ASingleDotIsTheCurrentOne) {
-    std::vector<rt::LayoutChild> dots(3); // of which four items leave the last
+TEST_F(ListTest, SingleDotIsMarkedAsCurrent) {
+    std::vector<rt::LayoutChild> dots(3); // four items need only the last dot
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);
         dots[i].classPath = "MobileScrollElement";

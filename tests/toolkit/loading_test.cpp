@@ -18,7 +18,9 @@ protected:
     }
     ~LoadingTest() override { panel().dispose(); }
     static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
-    static rt::Sprite& screen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); } // above a spinner
+    static rt::Sprite& screen() {
+        return dynamic_cast<rt::Sprite&>(*panel().childList().back());
+    } // the loading screen lies above the spinner
 
     int hidden = 0;
 
@@ -35,7 +37,7 @@ protected:
 
 } // namespace
 
-TEST_F(LoadingTest, CallsBackOnceItCoversTheScreen) {
+TEST_F(LoadingTest, RunsCallbackWhenScreenIsCovered) {
     bool called = false, dropped = false;
     panel().show([&] { called = true; }, 30);
     panel().show([&] { dropped = true; });
@@ -44,7 +46,7 @@ TEST_F(LoadingTest, CallsBackOnceItCoversTheScreen) {
     EXPECT_FALSE(dropped);
 }
 
-TEST_F(LoadingTest, EveryShowingEndsOnce) {
+TEST_F(LoadingTest, LoadingScreenReportsHidingOnce) {
     panel().show();
     driver.run(1);
     MessageDialog::getInstance().showMessage("waits");
@@ -53,12 +55,12 @@ TEST_F(LoadingTest, EveryShowingEndsOnce) {
     panel().hide();
     panel().hideNow();
     const double wait = secondsUntil([] { return !Dialog::createdDialogs().empty(); });
-    EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << ": it uncovers the window";
+    EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << " seconds until the dialog opens";
     EXPECT_EQ(hidden, 0);
     panel().hide();
-    panel().show(); // before the last one has left
+    panel().show(); // before the loading screen has left
     driver.run(2);
-    EXPECT_EQ(hidden, 0) << "the next showing stays";
+    EXPECT_EQ(hidden, 0) << "the second show() keeps the loading screen";
     EXPECT_EQ(screen().x(), 0);
     panel().hide();
     driver.run(0.4);
@@ -68,7 +70,7 @@ TEST_F(LoadingTest, EveryShowingEndsOnce) {
     EXPECT_FALSE(panel().onStage());
 }
 
-TEST_F(LoadingTest, ItCoversAScreenThatTurnsWhileItLeaves) {
+TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileHiding) {
     panel().show();
     driver.run(1);
     panel().hide();
@@ -82,7 +84,7 @@ TEST_F(LoadingTest, ItCoversAScreenThatTurnsWhileItLeaves) {
     EXPECT_EQ(screen().x(), -Dim::W_S);
 }
 
-TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
+TEST_F(LoadingTest, SpinnerTimesOutUnlessPermanent) {
     const auto secondsShown = [&] { return secondsUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
     panel().showWithoutCook();
     EXPECT_FALSE(Root3d::instance->touchable());
@@ -102,35 +104,35 @@ TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
 
     WebBrowser::show("https://example.org/");
     panel().showWithoutCook();
-    EXPECT_GE(secondsShown(), 8) << "as long as a page is open";
+    EXPECT_GE(secondsShown(), 8) << "the spinner stays while a web page is open";
     WebBrowser::close();
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     EXPECT_TRUE(Root3d::instance->touchable());
 }
 
-TEST_F(LoadingTest, ASpinnerOutlivesTheLoadingScreen) {
-    for (const double spinnerComes : {0.0, 0.4, 0.8}) { // before the loading screen is to leave, and while it does
+TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
+    for (const double spinnerComes : {0.0, 0.4, 0.8}) { // seconds after the loading screen begins to hide; 0: also before that
         SCOPED_TRACE(spinnerComes);
         hidden = 0;
         panel().show();
         panel().showWithoutCook();
         driver.run(1);
         panel().hideWithoutCook();
-        EXPECT_TRUE(panel().onStage() && screen().visible()) << "nor does it take the loading screen away";
+        EXPECT_TRUE(panel().onStage() && screen().visible()) << "hiding the spinner must not hide the loading screen";
         if (spinnerComes == 0) panel().showWithoutCook();
         panel().hide();
         driver.run(spinnerComes);
         panel().showWithoutCook();
         driver.run(2);
         EXPECT_EQ(hidden, 1);
-        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the player sees why nothing answers";
+        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the spinner stays visible without the loading screen";
         panel().hideWithoutCook();
         EXPECT_FALSE(panel().onStage());
         EXPECT_TRUE(Root3d::instance->touchable());
     }
 }
 
-TEST_F(ToastTest, MessagesThatComeTooEarlyAreDropped) {
+TEST_F(ToastTest, MessageIsDroppedWhileAnotherIsShown) {
     toast().show("first");
     driver.run(3.3);
     toast().show("while it leaves");
@@ -142,7 +144,7 @@ TEST_F(ToastTest, MessagesThatComeTooEarlyAreDropped) {
     EXPECT_EQ(text(), "now");
     EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).visible());
     driver.run(3);
-    EXPECT_TRUE(toast().isShown()) << "its full three seconds";
+    EXPECT_TRUE(toast().isShown()) << "a new message is shown for three full seconds";
     driver.resize(1920, 1080);
     driver.run(0.1);
     EXPECT_NEAR(toast().boundsIn(rt::stage()).centre().x, 960, 3);

@@ -16,7 +16,7 @@ namespace {
 
 using BrowserTest = WidgetScreen;
 
-// Serves 200 x 100 pictures, blue in the middle and red at both ends, under every name but some.
+// Serves pictures of 200 x 100 pixels, blue in the middle and red at both ends. Paths that begin with /dead or /text give none.
 class AvatarTest : public WidgetScreen {
 protected:
     std::shared_ptr<rt::Sprite> holder() {
@@ -43,7 +43,7 @@ protected:
     }
 
     std::mutex mutex;
-    std::vector<std::string> asked; // but for the pings, of which one may come at any moment
+    std::vector<std::string> asked; // requested paths except /ping, which may be requested at any time
     LoopbackServer server{[this](const std::string& request) {
         const std::string path = request.substr(4, request.find(' ', 4) - 4);
         const std::lock_guard lock(mutex);
@@ -55,7 +55,7 @@ protected:
 
 } // namespace
 
-TEST_F(BrowserTest, OnlyTheOwnHostOfAnAddressCounts) {
+TEST_F(BrowserTest, LoginUrlMustMatchExpectedHost) {
     WebBrowser::checkURL = "https://login.example.org/done";
     for (const auto& [url, allowed] : {
              std::pair{"https://login.example.org/done?token=1", true},
@@ -77,14 +77,14 @@ TEST_F(BrowserTest, OnlyTheOwnHostOfAnAddressCounts) {
         EXPECT_EQ(WebBrowser::isAllowed(url), allowed) << url;
 }
 
-TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
+TEST_F(BrowserTest, NavigationToForeignHostIsUndone) {
     std::string heard;
     WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
     WebBrowser::show("https://example.org/login", {.guard = "https://example.org"});
-    EXPECT_FALSE(driver.devices.web->canGoBack()) << "to a page of the showing before";
+    EXPECT_FALSE(driver.devices.web->canGoBack()) << "the previous browser's history is gone";
     driver.devices.web->go("https://example.org/login");
     EXPECT_EQ(heard, "");
-    EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "one close button";
+    EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "there must be only one close button";
     driver.devices.web->go("https://other.example/?access_token=secret");
     EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
     driver.devices.web->go("file:///etc/passwd");
@@ -97,7 +97,7 @@ TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(AvatarTest, ASilentHostHoldsUpNoOther) {
+TEST_F(AvatarTest, SilentHostDoesNotDelayOtherHosts) {
     const LoopbackServer silent([](const std::string&) { return LoopbackServer::hangUp; });
     rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
@@ -107,13 +107,13 @@ TEST_F(AvatarTest, ASilentHostHoldsUpNoOther) {
     driver.run(1);
     rt::delayAnswers({});
     EXPECT_TRUE(avatarIn(*served));
-    EXPECT_LE(silent.requests(), 1) << "its first try still lasts";
+    EXPECT_LE(silent.requests(), 1) << "the first request is still pending";
 }
 
-TEST_F(AvatarTest, APhotoComesHoweverLongTheNetworkIsAway) {
+TEST_F(AvatarTest, PhotoLoadsAfterLongNetworkOutage) {
     const auto away = holder(), before = holder();
     waitForNetwork();
-    driver.setNetwork(rt::Network::Off); // which the game has not noticed yet
+    driver.setNetwork(rt::Network::Off); // the game has not noticed this yet
     ImageLoaderA::loadAva(server.url("/before"), *before);
     driver.run(60);
     ImageLoaderA::loadAva(server.url("/away"), *away);
@@ -123,7 +123,7 @@ TEST_F(AvatarTest, APhotoComesHoweverLongTheNetworkIsAway) {
     EXPECT_TRUE(avatarIn(*before) && avatarIn(*away));
 }
 
-TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
+TEST_F(AvatarTest, FailedPhotosDoNotBlockOthers) {
     provide({Root3dAsset::ATLAS_ICONS});
     const auto first = holder(), second = holder(), third = holder(), again = holder();
     waitForNetwork();
@@ -135,15 +135,15 @@ TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
     secondsUntil([&] { return avatarIn(*third); });
     std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};
     EXPECT_EQ(pathsAsked(), order);
-    EXPECT_TRUE(avatarIn(*first)) << "the game's own portrait";
+    EXPECT_TRUE(avatarIn(*first)) << "the game's default portrait is shown instead";
     ASSERT_TRUE(avatarIn(*third));
     EXPECT_DOUBLE_EQ(third->width(), 80);
 
     ImageLoaderA::loadAva(server.url("/alive"), *again);
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *holder());
     driver.run(8);
-    EXPECT_TRUE(avatarIn(*again)) << "kept, also for those who come later";
-    order.insert(order.end(), 3, "/text"); // after 1, 2 and 4 seconds
+    EXPECT_TRUE(avatarIn(*again)) << "loaded pictures are cached for later requests";
+    order.insert(order.end(), 3, "/text"); // retries after 1, 2 and 4 seconds
     EXPECT_EQ(pathsAsked(), order);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);

@@ -22,13 +22,13 @@ using Move = LevelPlayer::Move;
 using rt::Value;
 
 constexpr int size = BubbleField::FIELD_SIZE;
-constexpr Move firstSwap{3, 0, true}, secondSwap{3, 5, true}; // of level 1
+constexpr Move firstSwap{3, 0, true}, secondSwap{3, 5, true}; // the marked swaps of level 1
 constexpr const char* boosterButtons[] = {"pick", "locust", "plus1", "cat"};
 
-struct Lessons : AroundALevel {
-    Lessons() { withLessons = true; }
+struct TutorialLessons : AroundALevel {
+    TutorialLessons() { withLessons = true; }
 
-    // As a player who has just reached it, and has been given its booster.
+    // Opens the level for a player who has just reached it and owns every booster.
     void open(const Value& record) {
         Main::player.setLevel(record["id"].integer());
         Main::player.level_played = Value::list();
@@ -36,8 +36,8 @@ struct Lessons : AroundALevel {
             UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->number(), 1);
         openOnScreen(driver, record);
     }
-    bool givesHint = false; // the last step that was awaited
-    bool awaitStep() {      // false when the lesson is over
+    bool givesHint = false; // true if pieces shook during the last awaited step
+    bool awaitStep() {      // returns false if the lesson is over
         await([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
         givesHint = false;
         for (int tenth = 0; HelperHF::onScreen && tenth < 10; ++tenth, driver.run(0.1)) givesHint |= anyPieceShakes();
@@ -71,7 +71,7 @@ struct Lessons : AroundALevel {
     }
     void acceptBooster() { driver.press(GamePanel::returnAcceptBoosterBtn()->name()); }
 
-    // Does what the overlay leaves him to do.
+    // Performs the action that the overlay allows.
     void endStepByTouches() {
         const auto booster = std::ranges::find_if(boosterButtons, [this](const char* name) { return reaches(name); });
         if (booster != std::end(boosterButtons)) return Traveller(driver).useBooster(*booster);
@@ -97,7 +97,7 @@ struct Lessons : AroundALevel {
     }
 };
 
-// Level 1 with something changed.
+// Returns level 1 with the given changes.
 Value firstLevel(std::initializer_list<std::pair<const char*, Value>> changes) {
     Value record = levelRecord(1);
     for (const auto& [key, value] : changes) record.set(key, value);
@@ -113,11 +113,11 @@ Value matrixWithRow(int marked, int mark) {
     return matrix;
 }
 
-struct LessonsOfALocation : Lessons, testing::WithParamInterface<int> {};
+struct EveryTutorialLesson : TutorialLessons, testing::WithParamInterface<int> {};
 
 } // namespace
 
-TEST_F(Lessons, TheFirstStepWaitsForAWindowThatHasComeOverTheLevel) {
+TEST_F(TutorialLessons, FirstStepWaitsUntilTheOpenWindowCloses) {
     startAsGuest();
     driver.press("btnPlay");
     await([] { return LevelPlayer::hasLevel(); }, "the level");
@@ -132,7 +132,7 @@ TEST_F(Lessons, TheFirstStepWaitsForAWindowThatHasComeOverTheLevel) {
     EXPECT_EQ(movesMade(), 1);
 }
 
-TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
+TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     startAsGuest();
     driver.press("btnPlay");
     awaitLevel();
@@ -140,7 +140,7 @@ TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
     EXPECT_TRUE(says("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
-    swipe({3, 1, false}); // from a marked piece to one that is only lit
+    swipe({3, 1, false}); // from a marked piece to a piece that is only highlighted
     driver.key("back");
     driver.run(1.5);
     EXPECT_EQ(movesMade(), 0);
@@ -148,7 +148,7 @@ TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
     EXPECT_FALSE(playing.level().paused());
 
     swipe(firstSwap);
-    EXPECT_EQ(movesMade(), 1) << "the very first touch through the hole counts";
+    EXPECT_EQ(movesMade(), 1) << "the first swipe through the hole counts";
     ASSERT_TRUE(awaitStep());
     swipe(secondSwap);
     ASSERT_TRUE(awaitStep());
@@ -166,19 +166,19 @@ TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
 
     HelperHF::seeHelperNow = true;
     open(levelRecord(1));
-    EXPECT_TRUE(awaitStep()) << "unless a designer asks for it";
+    EXPECT_TRUE(awaitStep()) << "`seeHelperNow` repeats the lesson for designers";
     HelperHF::seeHelperNow = false;
 }
 
-TEST_F(Lessons, OneThatAKillCutsOffComesAgain) {
+TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // all that a killed run leaves
+    Main::player.addLevelToPlayed(1); // the only trace that a killed game leaves
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());
 }
 
-TEST_F(Lessons, OneThatTheClosedWindowCutsOffComesAgain) {
+TEST_F(TutorialLessons, LessonIsRepeatedAfterPlayerQuits) {
     startAsGuest();
     for (const bool betweenSteps : {false, true, false}) {
         driver.press("btnPlay");
@@ -191,7 +191,7 @@ TEST_F(Lessons, OneThatTheClosedWindowCutsOffComesAgain) {
     EXPECT_FALSE(isMarked(1));
 }
 
-TEST_F(Lessons, ALevelThatEndsBetweenTwoStepsLeavesTheNextOneFree) {
+TEST_F(TutorialLessons, UnfinishedLessonDoesNotBlockTheNextLevel) {
     startAsGuest();
     const std::pair<Value, int> cases[] = {
         {firstLevel({{"questRequirements", Value::record({{"4", 3}})}}), BubbleMain::END_GAME_WIN},
@@ -217,7 +217,7 @@ TEST_F(Lessons, ALevelThatEndsBetweenTwoStepsLeavesTheNextOneFree) {
     }
 }
 
-TEST_P(LessonsOfALocation, EveryStepEndsByTouches) {
+TEST_P(EveryTutorialLesson, CanBeCompletedByTouch) {
     constexpr int levelsOfLocation = 15;
     startAsGuest();
     for (const int level : levelNumbers()) {
@@ -231,7 +231,7 @@ TEST_P(LessonsOfALocation, EveryStepEndsByTouches) {
             const rt::Rect cook = driver.find("tutorial/helper")->boundsIn(rt::stage());
             EXPECT_GT(std::min(cook.x, cook.y), -1);
             EXPECT_FALSE(says("tutor_TB2")) << "a text is missing";
-            EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "it shakes what it refuses";
+            EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "pieces shake only if the step expects a swap";
             endStepByTouches();
             driver.run(0.1);
             ASSERT_FALSE(HelperHF::onScreen) << driver.texts();
@@ -240,19 +240,19 @@ TEST_P(LessonsOfALocation, EveryStepEndsByTouches) {
         await([this] { return playing.isOpen() || playing.hasEnded(); }, "the field");
     }
 }
-INSTANTIATE_TEST_SUITE_P(All, LessonsOfALocation, testing::Range(0, 8));
+INSTANTIATE_TEST_SUITE_P(All, EveryTutorialLesson, testing::Range(0, 8));
 
-TEST_F(Lessons, AStepWithNothingToDoEndsAtATapAndASpoiledOneIsPassedOver) {
+TEST_F(TutorialLessons, ImpossibleStepIsSkipped) {
     startAsGuest();
     const int rowWithoutPieces = 7;
     open(firstLevel({{"suggestCord_step1", matrixWithRow(0, 1)}, {"suggestCord_step2", matrixWithRow(rowWithoutPieces, 2)}}));
     ASSERT_TRUE(awaitStep());
     driver.tap({5, 5});
-    ASSERT_TRUE(awaitStep()) << "though no turn has ended since";
+    ASSERT_TRUE(awaitStep()) << "the next step does not wait for a turn to end";
     EXPECT_TRUE(says("your turn")) << driver.texts();
 }
 
-TEST_F(Lessons, TheClockStandsWhileTheCookSpeaks) {
+TEST_F(TutorialLessons, LevelTimerIsPausedDuringALesson) {
     startAsGuest();
     open(firstLevel({{"type", Game::ON_TIME}, {"timeLimit", 60}}));
     ASSERT_TRUE(awaitStep());
@@ -263,7 +263,7 @@ TEST_F(Lessons, TheClockStandsWhileTheCookSpeaks) {
     EXPECT_TRUE(playing.level().isCountingDown());
 }
 
-TEST_F(Lessons, TheAmuletsGiftWaitsForALessonButNotForOneThatIsRefused) {
+TEST_F(TutorialLessons, AmuletBonusWaitsUntilTheLessonEnds) {
     startAsGuest();
     UserBoosters::addBooster(ShopListItems::AMULET_OF_DESTRUCTION, 1, Value::record({{"days", 1000}}));
     open(
@@ -279,7 +279,7 @@ TEST_F(Lessons, TheAmuletsGiftWaitsForALessonButNotForOneThatIsRefused) {
     EXPECT_EQ(superPieces(), 1);
 }
 
-TEST_F(Lessons, ThePickIsTaughtOnItsOneCellAndOnlyToWhoHasOne) {
+TEST_F(TutorialLessons, MagicWandLessonAcceptsOnlyTheMarkedCell) {
     startAsGuest(3);
     openOnScreen(driver, levelRecord(3));
     EXPECT_FALSE(HelperHF::hasInstance());
@@ -302,7 +302,7 @@ TEST_F(Lessons, ThePickIsTaughtOnItsOneCellAndOnlyToWhoHasOne) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0);
 }
 
-TEST_F(Lessons, TheOverlayFollowsATurnOfTheScreen) {
+TEST_F(TutorialLessons, OverlayAdaptsToScreenRotation) {
     startAsGuest();
     open(levelRecord(1));
     ASSERT_TRUE(awaitStep());
@@ -316,8 +316,8 @@ TEST_F(Lessons, TheOverlayFollowsATurnOfTheScreen) {
     EXPECT_EQ(movesMade(), 1);
 }
 
-// Also to him who closes the results before they have counted his stars.
-TEST_F(Lessons, TheMapShowsTheWayToTheSecondLevel) {
+// Also if the player closes the results before their stars have been counted.
+TEST_F(TutorialLessons, MapLessonLeadsToTheSecondLevel) {
     startAsGuest();
     driver.press("btnPlay");
     awaitLevel();
@@ -334,8 +334,8 @@ TEST_F(Lessons, TheMapShowsTheWayToTheSecondLevel) {
     EXPECT_EQ(playing.level().gdata->level, 2);
 }
 
-// An answer, or the copy of his other device, may take him past it at any time.
-TEST_F(Lessons, TheWayToTheSecondLevelIsShownWhileThatIsTheNext) {
+// A server response or a save from another device may move the player past level 2 at any time.
+TEST_F(TutorialLessons, MapLessonAppearsOnlyIfLevelTwoIsNext) {
     startAsGuest(2);
     goToMap();
     for (const int level : {9, 2, 9}) {

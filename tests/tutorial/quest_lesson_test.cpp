@@ -13,13 +13,13 @@ using namespace hollyfen;
 
 namespace {
 
-struct QuestLesson : QuestTest {
-    QuestLesson() { withLessons = true; }
+struct QuestTutorial : QuestTest {
+    QuestTutorial() { withLessons = true; }
 };
 
 } // namespace
 
-TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
+TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     startAsGuest(16);
     Main::player.need_tutorial = 1;
     driver.press("btnPlay");
@@ -37,13 +37,13 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     const auto& shade = dynamic_cast<const rt::Sprite&>(*driver.find("tutorial/shade"));
     const rt::DisplayPtr drawn = shade.childAt(0)->shared<>();
     driver.run(1.5);
-    EXPECT_EQ(shade.childAt(0), drawn.get()) << "the hole does not breathe with the icon's arrow";
-    EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "it shows through the hole, but is not what is taught";
+    EXPECT_EQ(shade.childAt(0), drawn.get()) << "the hole does not follow the animation of the icon's arrow";
+    EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "the button is visible through the hole but does not react";
     driver.tap({540, 1500});
     driver.resize(1920, 1080);
     driver.run(1);
     ASSERT_TRUE(HelperHF::onScreen);
-    quests().activeQuest(3)->setState(QuestItem::STATE_PENDING); // only such a one has a button that begins it
+    quests().activeQuest(3)->setState(QuestItem::STATE_PENDING); // only a pending quest has a button to begin it
     driver.press("quests/1");
     await<QuestDialog>();
     driver.run(0.5);
@@ -59,8 +59,8 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the map's buttons work again";
 }
 
-// The window that the server still owes him comes first, and he may play that level before he meets the cook.
-TEST_F(QuestLesson, WaitsForALevelOnItsWayAndComesOnceWhateverBecomesOfIt) {
+// The window of the requested level opens first, and the player may play this level before the lesson starts.
+TEST_F(QuestTutorial, StartsOnceAfterTheRequestedLevel) {
     startLoggedIn({.level = 16, .friends = 0});
     world.set({world::Condition::Late, 3}, "game");
     driver.press("btnPlay");
@@ -81,7 +81,7 @@ TEST_F(QuestLesson, WaitsForALevelOnItsWayAndComesOnceWhateverBecomesOfIt) {
     EXPECT_FALSE(HelperHF::hasInstance() || HelperHF::needTutorQuest());
 }
 
-TEST_F(QuestLesson, GivesWayToAWindowThatHasFrozenItsIcon) {
+TEST_F(QuestTutorial, HidesWhileAnotherWindowIsOpen) {
     startAsGuest(16);
     driver.press("btnPlay");
     await([] { return HelperHF::onScreen; }, "the cook");

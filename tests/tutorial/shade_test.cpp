@@ -6,16 +6,16 @@ using namespace hollyfen;
 
 namespace {
 
-struct Shade : WidgetScreen {
-    Shade() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
+struct TutorialOverlay : WidgetScreen {
+    TutorialOverlay() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
 };
 
 } // namespace
 
-TEST_F(Shade, HasSoftHolesAlsoAfterALostContext) {
+TEST_F(TutorialOverlay, HighlightsKeepSoftEdgesAfterGraphicsContextLoss) {
     screen().add(rt::make<rt::Quad>(600, 600, 0xffffff));
     const auto shade = screen().add(rt::make<ShadowMask>());
-    shade->createBG_Circle({{300, 300, 100, 100}}); // is replaced
+    shade->createBG_Circle({{300, 300, 100, 100}}); // replaced by the next call
     shade->createBGforObject({{97, 97, 77, 77}, {168, 97, 77, 77}});
     for (const bool lost : {false, true}) {
         SCOPED_TRACE(lost);
@@ -27,7 +27,7 @@ TEST_F(Shade, HasSoftHolesAlsoAfterALostContext) {
             return (picture.read(int(at.x), int(at.y), 1, 1)[0] & 0xff) / 255.0;
         };
         EXPECT_GT(lightAt(135, 135), 0.97);
-        EXPECT_GT(lightAt(171, 135), 0.97) << "no seam parts two cells";
+        EXPECT_GT(lightAt(171, 135), 0.97) << "no visible seam between two cells";
         EXPECT_NEAR(lightAt(135, 174), 0.65, 0.2);
         EXPECT_NEAR(lightAt(350, 350), 0.3, 0.02);
     }

@@ -9,8 +9,8 @@
 #include <mutex>
 #include <string>
 
-// A host of assets on this machine. What it serves can be changed while the game runs. The game that was sent here asks its own
-// host again when this one has gone.
+// A local HTTP server for the game's assets. Its files can be changed while the game runs. The destructor restores the
+// previous AssetsLoader::settings().
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
@@ -25,7 +25,7 @@ public:
         versions_[archive] = version;
         serve(pathOf(archive), std::move(bytes));
     }
-    void cutInTheMiddle(const std::string& archive) { // until it is published again
+    void cutInTheMiddle(const std::string& archive) { // truncates the response until the archive is published again
         const std::lock_guard lock(mutex_);
         pages_[pathOf(archive)].cut = true;
     }
@@ -69,5 +69,5 @@ private:
     std::map<std::string, Page> pages_;
     std::map<std::string, int> fetched_;
     std::map<std::string, std::string> versions_;
-    LoopbackServer server_; // last: its threads use the rest
+    LoopbackServer server_; // must be the last member, because its threads use the members above
 };

@@ -1,6 +1,6 @@
 #include "world/World.h"
 
-// They take whatever comes; the world keeps every request.
+// Servers that collect analytics, logs and push tokens. They accept everything; the world keeps the requests.
 namespace world {
 namespace {
 

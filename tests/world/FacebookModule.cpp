@@ -2,13 +2,14 @@
 #include "world/Modules.h"
 #include "world/People.h"
 
-// The device's Facebook module. State "facebook": `session` (the id of who is logged in) and his `permissions`.
+// The device's Facebook module. The state "facebook" holds `session` (the id of the logged-in player) and the player's
+// `permissions`.
 namespace world {
 namespace {
 
 Value problem(const char* why) { return Value::record({{"error", why}}); }
 
-// A session ends when the world names somebody else for this device.
+// The session also ends when another player is the next to log in on this device.
 bool isOpen(World& world) {
     const Value session = world.state("facebook")["session"];
     return session.exists() && session.text() == nextLogin(world, "fbm");
@@ -39,7 +40,8 @@ void changePermissions(const ModuleCall& call) {
 
 void showDialog(const ModuleCall& call, const char* dialog, const std::string& recipients) {
     Value to = Value::list();
-    for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1)); // an invitation tells whom it reached
+    // an invitation's id ends with the friend's id
+    for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1));
     const bool done = call.outcome() == "ok" && isOpen(call.world);
     call.report(done                         ? "dialog_finished"
                 : call.outcome() == "cancel" ? "dialog_canceled"
@@ -47,7 +49,7 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
                 Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
 }
 
-// Over the wire, so that it fails with the network and with its peer.
+// Sends a real HTTP request, so that the call fails when the network or the peer is down.
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];

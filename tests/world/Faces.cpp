@@ -3,7 +3,7 @@
 #include <cairo.h>
 #include <numbers>
 
-// The photos of the world's people: a head on a coloured ground, always the same for one id.
+// The photos of the world's people: a head on a coloured background. The same id always gives the same photo.
 namespace world {
 namespace {
 

@@ -4,24 +4,25 @@
 
 namespace world {
 
-// One command to the game server, with a good signature. The offline progress that it brought is in the account already.
+// One correctly signed command to the game server. Offline progress that came with the command is already in the account.
 struct Call {
     World& world;
     Value record; // parameters and common fields
     std::string network, id;
-    Value account; // of the caller; a guest's is that of his device on the network "no"
+    Value account; // the caller's; for a guest: the account of the device on the network "no"
     Value answer = Value::record();
 
     Value operator[](const char* parameter) const { return record[std::string_view(parameter)]; }
     Value accountOf(const std::string& other) const { return world::account(world, network, other); }
-    void tell(std::initializer_list<const char*> members); // of the account, in the answer; of the items those that he has
+    // copies these members of the account into the answer; items with a count of 0 are left out
+    void tell(std::initializer_list<const char*> members);
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
-    std::vector<Value> friendsAccounts() const; // of those in `friends_list` who have one
-    bool isRefused() const;                     // as the state "refused" says under the command's name
+    std::vector<Value> friendsAccounts() const; // friends in `friends_list` without an account are left out
+    bool isRefused() const;                     // true if the state "refused" has the value true for this command
 };
 
-// A source file enters its commands with `const Commands commands{{"name", function}, ...};`. Several files may name the same
-// command, "auth" above all: each adds to the one answer. A command that nobody names is answered with an empty record.
+// A source file registers its commands with `const Commands commands{{"name", function}, ...};`. Several files may register
+// the same command, for example "auth": each function adds to the same answer. Unknown commands get an empty record.
 struct Command {
     const char* name;
     void (*run)(Call& call);
@@ -32,7 +33,8 @@ struct Commands {
 
 void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
           int value = 1);
-// `content`: names to amounts, as in {"seeds": 20, "booster_2": 1, "life": 1}. The game itself is the sender "0".
+// `content` maps names to amounts, for example {"seeds": 20, "booster_2": 1, "life": 1}. Gifts from the game itself have the
+// sender "0".
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
               int price = 0);
 

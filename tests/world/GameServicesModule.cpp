@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-// The device's game services. State "game services": `player` (his id), `signed_in`, the best `scores`, `achievements` and
-// `events` by id, and the `inbox`, a list of {requestID, type} that a test fills.
+// The device's game services. The state "game services" holds `player` (the player's id), `signed_in`, the best `scores`,
+// `achievements` and `events` by id, and the `inbox`, a list of {requestID, type} that tests fill.
 namespace world {
 namespace {
 

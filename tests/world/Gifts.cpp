@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Gifts lie in the account's `gifts` until they are opened. The game is not told what is in them before that.
+// Unopened gifts are in the account's `gifts`. The game learns what a gift contains when the player opens it.
 namespace world {
 namespace {
 
@@ -20,7 +20,7 @@ void grant(const Value& account, const std::string& name, int amount) {
     if (name.starts_with("booster_")) add(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
 }
 
-// What was never sent, or is open already, gives nothing.
+// A gift that does not exist or is already open gives nothing.
 void openGift(Call& call) {
     Value gifts = call.account["gifts"];
     if (!gifts.isList()) return tellGifts(call);

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-// The road of a level, and help for those who are stuck on one. An account is stuck while it has `jammed`; `helped_by` is the
-// friend whose help waits for it.
+// Starts, results and top lists of levels, and help for players who are stuck. The account of a stuck player has `jammed`.
+// `helped_by` is the friend whose help the player has not accepted yet.
 namespace world {
 namespace {
 
@@ -18,7 +18,7 @@ Value resultOf(const Value& account, int level) {
     return found == levels.items().end() ? Value() : *found;
 }
 
-// The best first; false when nobody has passed it.
+// The results of the player and their friends, the best first. `top` is false if nobody has passed the level.
 Value topOf(const Call& call, int level) {
     std::vector<Value> accounts = call.friendsAccounts();
     accounts.push_back(call.account);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// "auth": the player, the time, and how far his friends have come.
+// The command "auth": returns the player's account, the time and the friends' progress.
 namespace world {
 namespace {
 

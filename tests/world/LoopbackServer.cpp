@@ -17,10 +17,11 @@ bool isWhole(const std::string& request) {
     return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
 }
 
-// Else its end is the end of the line.
+// True if the connection can stay open after this reply, because the reply states its length and is complete. After any other
+// reply, the server must close the connection to show where the reply ends.
 bool keepsLineOpen(const std::string& reply) { return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isWhole(reply); }
 
-// Adds what has come within a moment. False when the caller has gone.
+// Waits a moment and appends the bytes received. False if the client has disconnected.
 bool receive(int caller, std::string& request) {
     constexpr int moment = 10; // milliseconds
     pollfd line{caller, POLLIN, 0};
@@ -36,7 +37,7 @@ bool receive(int caller, std::string& request) {
 LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> answer, int port) : answer_(std::move(answer)) {
     listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const int yes = 1;
-    setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes); // a server that begins anew takes its port again
+    setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes); // lets a restarted server reuse its port
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
@@ -67,7 +68,7 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
 pid_t LoopbackServer::fork() {
     const std::lock_guard lock(accepting_);
     rests_ = true;
-    callers_.clear(); // waits for each
+    callers_.clear(); // waits until all connections are closed
     rests_ = false;
     return ::fork();
 }
@@ -76,7 +77,7 @@ LoopbackServer::~LoopbackServer() {
     ended_ = true;
     shutdown(listener_, SHUT_RDWR);
     thread_.join();
-    callers_.clear(); // waits for each
+    callers_.clear(); // waits until all connections are closed
     close(listener_);
 }
 

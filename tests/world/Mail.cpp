@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-// Requests between friends. One lies in the `mail_in` of its receiver until he accepts it.
+// Requests between friends. A request stays in the receiver's `mail_in` until the receiver accepts it.
 namespace world {
 namespace {
 
 enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
-constexpr int gold = 11;        // as the value of SendItem
+constexpr int gold = 11;        // a SendItem with this `value` sends gold
 constexpr int lockTime = 86400; // seconds until a friend can be asked for the same again
 
 void lockFriend(const Call& call, const std::string& friendId, int type) {
@@ -51,7 +51,7 @@ bool takeOut(Value list, const char* member, const std::string& other, int type)
     return true;
 }
 
-// What was never sent, or is taken already, gives nothing.
+// A request that does not exist or was already accepted gives nothing.
 void accept(Call& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();

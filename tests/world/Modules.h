@@ -5,28 +5,30 @@
 
 namespace world {
 
-// One call to a scripted module that behaves. What the module knows lies in the world's state, so it outlives the game.
+// A call to a scripted device module that acts like the real one. Its data is part of the world's state, so it survives a
+// restart of the game.
 struct ModuleCall {
     World& world;
     rt::scripted::Module& module;
     std::string function;
     Value arguments; // a list
 
-    // What the player or the system makes of a function whose outcome comes later: the module's `answers` under the function's
-    // name, "ok" without one. The modules know "cancel", "fail" and "silent".
+    // The result of a function that reports later. Tests set it in the module's `answers` under the function's name: "ok" (the
+    // default), "cancel", "fail" or "silent".
     std::string outcome() const { return module.answers[function].text("ok"); }
-    void report(const std::string& event, const Value& data = {}) const; // in a later frame; never when it is to be silent
+    // dispatches the event in a later frame, unless the outcome is "silent"
+    void report(const std::string& event, const Value& data = {}) const;
 };
 
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
-// The scripted view has come to an address. It follows the world's redirects, and on a page the player follows the link that
-// the view's `answers` name under the page's name ("authorize", "share"): "ok" without one, "cancel", or "silent" for none.
+// Called when the scripted web view opens an address. Follows the world's redirects. On a page, it follows the link that the
+// view's `answers` name for this page ("authorize", "share"): "ok" (the default), "cancel", or "silent" for no link.
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
-// Switches the modules on and lets them behave. The world has to live as long as they are called.
+// Makes the modules available and answers their calls. The world must live as long as they are called.
 void connect(World& world, rt::scripted::Set& devices);
-void openFacebookSession(World& world); // as a login in an earlier run would have left it
+void openFacebookSession(World& world); // restores the session that a login in an earlier run would have left
 
 } // namespace world

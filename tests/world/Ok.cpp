@@ -5,7 +5,7 @@ namespace world {
 namespace {
 
 constexpr const char* network = "okm";
-constexpr const char* refreshing = "okm-refresh"; // the network of tokens that only buy another one
+constexpr const char* refreshing = "okm-refresh"; // the `network` of refresh tokens
 constexpr int tokenLife = 1800;                   // seconds
 constexpr std::size_t mostProfiles = 100;
 
@@ -18,7 +18,7 @@ Response authorize(World& world, const Request& request) {
     return loginPage(world, network, "OK", page + "?code=" + nextLogin(world, network), page + "?error=access_denied");
 }
 
-// The game server's page. A code is the id of the player.
+// This page belongs to the game server, not to OK. The `code` is the player's id.
 Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];

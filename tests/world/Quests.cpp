@@ -1,6 +1,6 @@
 #include "world/GameServer.h"
 
-// The server keeps a player's quests as the text that he sent last, and tells it with the player.
+// The server stores a player's quests as the text that the game sent last, and returns it with the player's data.
 namespace world {
 namespace {
 

@@ -14,9 +14,10 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// A copy from elsewhere bears a stamp, which a device that has taken it brings back. It is that guest's who comes first after it.
+// A save uploaded from another device has a `stamp`. A device that has accepted this save sends the stamp back. The save
+// belongs to the first guest who uploads after it.
 Response save(World& world, const Fields& form, const Value& sent) {
-    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // the game server has those of the networks
+    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // the game server keeps the progress of accounts
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
     const bool isHis = !state.has("guest") || state["guest"] == guest;
@@ -25,11 +26,11 @@ Response save(World& world, const Fields& form, const Value& sent) {
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
     const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
-    putInto(account(world, "no", form[device]), sent); // his commands work on it
+    putInto(account(world, "no", form[device]), sent); // the guest's commands to the game server use this account
     return said("ok", 1);
 }
 
-// An account takes the guest's place when he has come further.
+// Replaces the account's progress if the guest has reached a higher level.
 Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
     const Value his = account(world, form["social"], form["user_id"]);
     const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();

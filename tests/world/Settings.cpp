@@ -5,7 +5,7 @@
 namespace world {
 namespace {
 
-// The form is that of data/servers.json; what is not named here stays as it is there. "@" stands for the world's address.
+// Same format as data/servers.json, which supplies the settings that are missing here. "@" stands for the world's address.
 constexpr const char* settings = R"({
   "version": "2",
   "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",
@@ -42,7 +42,8 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         for (const char* closed : {"social", "analytics"}) open.remove(closed); // anybody may fetch this file
+         // this file is public and must not contain keys
+         for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},
     {"pages", "/pages/", [](World&, const Request&) { return Response::page("<h1>This page is make-believe.</h1>"); }},

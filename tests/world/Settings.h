@@ -1,6 +1,6 @@
 #pragma once
 
-// What the deployment of the world has agreed with its peers. None of it is good for anything elsewhere.
+// Made-up keys that the game and the stand-in servers share. They are useless anywhere else.
 namespace world::keys {
 
 constexpr const char* signing = "417";

@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sstream>
 
-// Gold, and what it buys. The prices are those of the game's catalogue and of the state "stock".
+// Gold and purchases. The prices come from the game's catalogue and from the state "stock".
 namespace world {
 namespace {
 
@@ -31,7 +31,7 @@ Value catalogue(const std::string& id) {
     return items[id];
 }
 
-// As an action sells it, while it lasts.
+// Returns the item's price and other terms in a special offer that is still running; absent if there is none.
 Value actionItem(World& world, const Value& id) {
     for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
         if (action["end_date"].longInteger() > World::now())
@@ -111,7 +111,7 @@ void openLocation(Call& call) {
     call.tell({"user"});
 }
 
-// Once on each level.
+// Records that the player has asked friends for help on this level. Further requests on the same level change nothing.
 void viralHelp(Call& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
@@ -119,7 +119,7 @@ void viralHelp(Call& call) {
     call.tell({"v_help"});
 }
 
-// The code of a link begins with the gold that it brings; its signature is the code's MD5.
+// The code of a reward link starts with the amount of gold. The link's signature is the code's MD5.
 void rewardLink(Call& call) {
     const std::string code = call["link_reward"].text();
     if (call["sig_reward"].text() != md5(code)) return;

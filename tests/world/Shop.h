@@ -4,7 +4,7 @@
 
 namespace world {
 
-void give(const Value& account, int item, int count); // of the game's catalogue, as if it were bought
-void giveWhatOpens(const Value& account, int level);  // the booster that a player gets free of charge as he reaches this level
+void give(const Value& account, int item, int count); // gives an item of the game's catalogue, as if it were bought
+void giveWhatOpens(const Value& account, int level);  // gives the booster that is free when the player reaches this level
 
 } // namespace world

@@ -1,8 +1,9 @@
 #include "runtime/store/Files.h"
 #include "world/Modules.h"
 
-// The device's store. State "orders", by order id: order_id, product_id, receipt, and `finished` once the game has said so. With
-// the outcome "silent" a purchase is paid and the game never hears of it, as when it is killed meanwhile.
+// The device's store. The state "orders" holds, by order id: order_id, product_id, receipt, and `finished` once the game has
+// finished the order. With the outcome "silent", a purchase is paid but never reported, as if the game had been killed
+// meanwhile.
 namespace world {
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// The mini-game's tournament. Its rounds follow each other without a pause. A player of a network meets his friends in the big
-// top list; a guest meets made-up names in the small one. The state "tournament" may name other values for the `config`.
+// The mini-game's tournament. Each round begins when the previous round ends. A logged-in player competes with friends (list
+// `top`), a guest with made-up names (list `names`). The state "tournament" may override values of `config`.
 namespace world {
 namespace {
 
@@ -12,7 +12,7 @@ constexpr const char* strangers[] = {"Clover", "Basil", "Укроп", "Poppy", "
 
 struct Prize {
     int lastPlace, count;
-    const char* booster = nullptr; // else gold
+    const char* booster = nullptr; // null: the prize is gold
 };
 constexpr Prize prizes[] = {{1, 500},    {2, 400},     {3, 300},     {4, 200},     {5, 100},     {7, 3, "5"},  {8, 3, "3"},
                             {9, 3, "4"}, {10, 3, "2"}, {30, 1, "5"}, {50, 1, "3"}, {75, 1, "4"}, {100, 1, "2"}};
@@ -28,7 +28,8 @@ Value config(World& world) {
     return all;
 }
 
-// In the account: stars, free_games, the moments next_games and round_ends, and `playing` from a start to its report.
+// The account's tournament data: stars, free_games, the times next_games and round_ends, and `playing` while a game is
+// running.
 Value standing(Call& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
     Value his = call.account["miner"];
@@ -70,7 +71,7 @@ void tellTop(Call& call) {
     call.answer.set("miner_data", data);
 }
 
-// Absent for one who has not played, or is too far down.
+// Gives the player the prize for their place. Absent if the player has no stars or the place wins nothing.
 Value handPrize(Call& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });

@@ -1,7 +1,8 @@
 #include "world/People.h"
 
-// Where the game has its receipts checked. An order of the state "orders" is good with the receipt that the store gave for it.
-// Gold is the game's to credit, and comes with its save; a spin of the wheel is the server's, which draws the prize.
+// Checks the receipts of purchases. A receipt is valid if the store issued it for this order, see the state "orders". If the
+// player has bought gold, the game itself adds the gold and sends it with its save. If the player has bought a spin of the
+// wheel, this server adds the spin to the account, because the server also chooses the prize.
 namespace world {
 namespace {
 

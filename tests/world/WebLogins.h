@@ -2,15 +2,16 @@
 
 #include "world/People.h"
 
-// What the login pages and interfaces of VK, OK and Mail.ru share.
+// Shared code for the login pages and APIs of VK, OK and Mail.ru.
 namespace world {
 
-// State "tokens", by token: network, id, when it was `issued`. Every token holds the word "secret", for tests that search the
-// log.
+// Adds the token to the state "tokens", with its network, its owner's id and the time when it was `issued`. Every token
+// contains the word "secret", so that tests can search the log for leaked tokens.
 std::string issueToken(World& world, const std::string& network, const std::string& id);
-Value ownerOf(World& world, const std::string& network, const std::string& token); // a person, or absent
+// the person who owns the token; absent if the token is invalid
+Value ownerOf(World& world, const std::string& network, const std::string& token);
 
-// A page with the links "ok" and "cancel"; none for an empty address.
+// A page with the links "ok" and "cancel". A link with an empty address is left out.
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel);
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);

@@ -1,9 +1,9 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// The wheel of fortune. A turn is free a day after the last free one; others cost gold, or are in the account's "paid_spins".
-// The state "wheel" may hold `price` (0: not for gold), `action` (true, or a record with min_level and fails) and `next`, the
-// index of the next prize.
+// The wheel of fortune. One spin per day is free. More spins cost gold or use up the account's "paid_spins". The state "wheel"
+// may hold `price` (0: spins are not sold for gold), `next` (the index of the next prize) and `action`. `action` is a special
+// offer with better prizes: true, or a record with min_level and fails.
 namespace world {
 namespace {
 
@@ -43,7 +43,8 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// By the number of the spin, so that a test meets the same prizes each time. Nobody draws lives for which he has no room.
+// Returns the index of the prize for the next spin. It depends only on the player and on the number of the spin, so that tests
+// get the same prizes every time. The player never wins lives that would exceed their maximum.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
@@ -79,7 +80,8 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// Who has nothing to pay with, because he asks again after a lost answer, gets no prize.
+// A player who cannot pay gets no prize. This also happens if the response to a free spin was lost and the game repeats the
+// request, because the free spin is used up.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// How the world reads and writes what travels. None of it is the game's own code: a fault on one side must not be made good by
-// the same fault on the other.
+// Encodes and decodes requests and responses. This uses none of the game's own code, because the same bug on both sides would
+// stay unnoticed.
 namespace world {
 
 using rt::Value;
@@ -16,28 +16,28 @@ using rt::Value;
 std::string md5(std::string_view bytes);
 std::string toBase64(std::string_view bytes);
 std::string fromBase64(std::string_view text);
-std::string escaped(std::string_view text); // for a query
-Value parsed(std::string_view json);        // absent when it is none
+std::string escaped(std::string_view text); // URL-encoded
+Value parsed(std::string_view json);        // absent if the text is not valid JSON
 std::vector<std::string> split(std::string_view list, char separator = ',');
 
-// Of a query or a form, in the order in which they came.
+// The fields of a query string or a form, in their original order.
 struct Fields {
     std::vector<std::pair<std::string, std::string>> all;
 
     static Fields of(std::string_view encoded);
     bool has(std::string_view name) const;
-    std::string operator[](std::string_view name) const; // empty when it is missing
-    std::string names() const;                           // joined by blanks
-    // "name=value" of all but these, sorted and joined: what the signatures are taken over.
+    std::string operator[](std::string_view name) const; // empty if the field is missing
+    std::string names() const;                           // separated by spaces
+    // Returns all fields that are not in `except` as "name=value", sorted and joined. Signatures are computed over this text.
     std::string signedText(std::initializer_list<std::string_view> except) const;
 };
 
 struct Request {
     std::string method, path, body;
     Fields query, form;
-    std::string peer; // who was asked: "game", "save", "vk" ...
-    std::string name; // what for: the field `command`, else the query's `method`, else the last part of the path
-    Value record;     // of a command to the game server, decoded
+    std::string peer; // the server that was asked: "game", "save", "vk" ...
+    std::string name; // the field `command`, else the query's `method`, else the last part of the path
+    Value record;     // the decoded data of a command to the game server
 
     static Request of(const std::string& bytes);
 };
@@ -47,10 +47,10 @@ struct Response {
     int status = 200;
     std::string type = "text/plain; charset=utf-8";
     std::string location;
-    std::optional<std::string> raw; // bytes that go in place of all this; empty: the caller waits for ever
+    std::optional<std::string> raw; // bytes to send instead of the other members; empty: the client never gets a response
 
     static Response json(const Value& value);
-    static Response toCommand(const std::string& json) { return {toBase64(json)}; } // as the game server answers
+    static Response toCommand(const std::string& json) { return {toBase64(json)}; } // encoded like the game server's answers
     static Response page(const std::string& html) { return {html, 200, "text/html; charset=utf-8"}; }
     static Response redirect(const std::string& to) { return {.status = 302, .location = to}; }
     std::string bytes() const;

@@ -3,20 +3,20 @@
 #include "server/Connection.h"
 #include "social/mail/MailDialog.h"
 
-// One to begin with. README.md tells what else the world can do.
+// A simple example. README.md describes what else the world can do.
 using namespace hollyfen;
 
 namespace {
 
-struct Sample : AroundALevel {};
+struct ExampleTest : AroundALevel {};
 
 } // namespace
 
-TEST_F(Sample, ALifeArrivesByMail) {
+TEST_F(ExampleTest, AcceptedMailAddsALife) {
     startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // or startAsGuest(12); both end on the menu
-    world::post(world, "fbm", "100001", player.id, 6);       // friends are 100001, 100002 ...
-    me()["user"].set("life", 2);                             // his account at the server, live
-    Connection::up();                                        // the game hears of it
+    world::post(world, "fbm", "100001", player.id, 6);       // friends have the ids 100001, 100002 ...
+    me()["user"].set("life", 2);                             // changes the player's account at the server
+    Connection::up();                                        // makes the game reload the account
     goToMap();
     world.forgetRequests();
     driver.press("btnMail");

@@ -21,13 +21,13 @@ using rt::Value;
 
 namespace {
 
-struct TheWorld : AroundALevel {
-    // One run of this player's game on his own device, which is a process of its own. The world stays in this one.
+struct TestServer : AroundALevel {
+    // Runs this player's game in a child process with its own storage. The world stays in the parent process.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
             int status = -1;
             waitpid(game, &status, 0);
-            ASSERT_EQ(status, 0) << "the game of " << id;
+            ASSERT_EQ(status, 0) << "exit status of the game of " << id;
             return;
         }
         driver.options.storage += "/" + id;
@@ -51,7 +51,7 @@ std::string outputOf(const std::string& command) {
 
 } // namespace
 
-TEST_F(TheWorld, KeepsWhatAPlayerWinsAndTellsHimOfHisFriends) {
+TEST_F(TestServer, SavesProgressAndReportsFriends) {
     startLoggedIn({.level = 12, .gold = 77, .friends = 4});
     EXPECT_EQ(Main::player.level(), 12);
     EXPECT_EQ(Main::player.coins(), 77);
@@ -68,7 +68,7 @@ TEST_F(TheWorld, KeepsWhatAPlayerWinsAndTellsHimOfHisFriends) {
     EXPECT_EQ(Main::player.level(), 13);
 }
 
-TEST_F(TheWorld, TakesNoLifeWhileAFrozenHeartLastsAndTellsWhatIsLeftOfIt) {
+TEST_F(TestServer, TakesNoLifeWhileAFrozenHeartLasts) {
     constexpr int day = 86400, heart = ShopListItems::AMULET_FROZEN_HEART;
     startLoggedIn({.level = 30, .friends = 0});
     world::give(me(), heart, 1);
@@ -83,7 +83,7 @@ TEST_F(TheWorld, TakesNoLifeWhileAFrozenHeartLastsAndTellsWhatIsLeftOfIt) {
     }
 }
 
-TEST_F(TheWorld, RefusesAWrongSignature) {
+TEST_F(TestServer, RejectsAWrongSignature) {
     startLoggedIn();
     PellSocApi::auth_key = "418";
     Connection::startLevel(rt::Value::record());
@@ -92,7 +92,7 @@ TEST_F(TheWorld, RefusesAWrongSignature) {
     EXPECT_NE(driver.texts().find("The signature is wrong."), std::string::npos);
 }
 
-TEST_F(TheWorld, CarriesALifeFromOneGameToAnother) {
+TEST_F(TestServer, DeliversALifeToAnotherPlayer) {
     const std::string ann = "111111", ben = "222222";
     world::join(world, {.id = ann, .level = 7, .friends = 0});
     world::join(world, {.id = ben, .level = 7, .friends = 1});
@@ -109,7 +109,7 @@ TEST_F(TheWorld, CarriesALifeFromOneGameToAnother) {
     play(ann, [&] {
         Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
         goToMap();
-        EXPECT_EQ(Main::player.life, 0) << "none has been sent yet";
+        EXPECT_EQ(Main::player.life, 0) << "no life has been sent yet";
         driver.press("7");
         press<NoMoreLivesDialog>("ask_button");
         press<SendAskLifeRequestDialog>("friend_" + ben);
@@ -125,12 +125,12 @@ TEST_F(TheWorld, CarriesALifeFromOneGameToAnother) {
     });
 }
 
-TEST_F(TheWorld, IsReachedByADeploymentsOwnSettingsWhichTheBuiltInHostLeavesAlone) {
+TEST_F(TestServer, AddressComesFromServersFile) {
     Value own = world.servers().copy();
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);
     std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "referrer=letter"};
-    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error) << "there is no such file yet";
+    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error) << "the file does not exist yet";
     std::ofstream(arguments[1]) << rt::json::write(own);
     driver.preparations.push_back([&] { Deployment::choose(arguments); });
     startLoggedIn({.level = 7});
@@ -139,7 +139,7 @@ TEST_F(TheWorld, IsReachedByADeploymentsOwnSettingsWhichTheBuiltInHostLeavesAlon
     EXPECT_EQ(Main::player.level(), 7);
 }
 
-TEST(TheDriver, HandsWorldClockAndUnfinishedOrdersOnWhenTheGameIsKilled) {
+TEST(DriveTool, KeepsServerStateAndClockAfterKillingGame) {
     if (!std::filesystem::exists(program("drive"))) GTEST_SKIP() << "the driver is not built";
     const std::string script = R"(screen 270 480
         world on
@@ -163,7 +163,7 @@ TEST(TheDriver, HandsWorldClockAndUnfinishedOrdersOnWhenTheGameIsKilled) {
         EXPECT_NE(told.find(line), std::string::npos) << line << " is not in\n" << told;
 }
 
-TEST(TheProgram, HoldsNothingOfTheWorldOrOfAScriptedModule) {
+TEST(GameProgram, ContainsNoTestCode) {
     if (!std::filesystem::exists(program("hollyfen"))) GTEST_SKIP() << "the program is not built";
     const std::string symbols = outputOf("nm -C '" + program("hollyfen") + "'");
     EXPECT_NE(symbols.find("hollyfen::Connection::"), std::string::npos);

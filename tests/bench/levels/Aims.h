@@ -5,10 +5,10 @@
 
 namespace levelbench {
 
-// How hard a level is meant to be: a line of aims.txt.
+// The intended difficulty of a level: one line of aims.txt.
 struct Aim {
-    std::string kind = "ordinary"; // or lesson, hard, boss
-    int wins = 70;                 // percent of the simple player's games
+    std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
+    int wins = 70;                 // percentage of games that the simple player should win
 
     int least() const { return kind == "lesson" ? 90 : kind == "ordinary" ? 55 : 30; }
     int most() const { return kind == "lesson" ? 100 : kind == "ordinary" ? 85 : 50; }

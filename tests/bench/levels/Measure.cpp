@@ -15,9 +15,9 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5; // of a limit that is suggested
-constexpr int fullScore = 100;                                    // all targets and nothing more
-constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;       // of the wins
+constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5; // highest values and step size of a suggested limit
+constexpr int fullScore = 100;                                    // the score for exactly meeting all targets
+constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;       // shares of the wins
 constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;       // percent of the games
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
@@ -28,7 +28,7 @@ int quantile(std::vector<int> values, double share) {
     return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
 }
 
-// The player does not look at the limit, so games with a generous one tell how every smaller one would have ended.
+// The simulated player ignores the limit. So games with a generous limit show how they would have ended with any smaller one.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
     record.set(limitKey(record), most);

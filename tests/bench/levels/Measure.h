@@ -7,7 +7,7 @@
 
 namespace levelbench {
 
-// What many games of one level show. Plain numbers only: it is handed from one process to another.
+// The statistics of many games of one level. Contains only plain numbers, because it lies in memory shared between processes.
 struct Measure {
     bool done = false;
     int hangingSeed = 0;
@@ -15,18 +15,19 @@ struct Measure {
     std::array<int, 3> scoreTargets{};
     double wins = 0, randomWins = 0;      // percent of the games
     double threeStars = 0;                // percent of the wins
-    double stars = 0;                     // of the average win
+    double stars = 0;                     // average stars of a win
     std::array<int, 3> neededQuartiles{}; // moves or seconds that the wins took
-    double finale = 0;                    // seconds that the average win plays on by itself
+    double finale = 0;                    // average seconds from the last move of a win to its end
     double timesRealTime = 0;
 };
 
 struct Trial {
     int seeds = 200;
-    bool choosesLimit = false, choosesScores = false; // that meet the aim, and measures with those
+    // choose a limit or score targets that meet the aim, and measure with them
+    bool choosesLimit = false, choosesScores = false;
 };
 
-Measure measure(rt::Value record, const Aim& aim, const Trial& trial);         // the runtime has to be started
-std::string complaintAbout(int level, const Measure& measure, const Aim& aim); // empty when it is as it should be
+Measure measure(rt::Value record, const Aim& aim, const Trial& trial);         // the runtime must be running
+std::string complaintAbout(int level, const Measure& measure, const Aim& aim); // empty if the level meets its aim
 
 } // namespace levelbench

@@ -4,7 +4,7 @@
 
 namespace levelbench {
 
-// An SVG picture of the win rates by level, each before the band in which it should lie.
+// An SVG chart of the win rates by level. A band behind each rate shows where it should lie.
 std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims);
 
 } // namespace levelbench

@@ -66,7 +66,7 @@ Task readTask(const std::vector<std::string>& words) {
     rt::endProcess(0);
 }
 
-// The game is one to a process, so each level gets its own.
+// Measures each level in its own process, because the game keeps global state.
 std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& aims, const Task& task) {
     const auto& records = levels.members();
     auto* const results = static_cast<Measure*>(

@@ -9,10 +9,10 @@
 
 namespace hollyfen {
 
-// A player on the map, who goes through the windows of a level by touches.
+// For tests that start on the map and tap through the dialogs before, during and after a level.
 struct AroundALevel : WorldTest {
     LevelPlayer playing;
-    std::vector<std::string> reports; // "LEVEL CODE" of each end
+    std::vector<std::string> reports; // "LEVEL CODE" for each reported end of a level
 
     AroundALevel() {
         BubbleLog::watcher = [this](const std::string& line) {

@@ -13,11 +13,11 @@ using namespace hollyfen;
 
 namespace {
 
-// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
-struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {
+// Opens each window in both orientations. Set HOLLYFEN_SHOTS=FOLDER to save screenshots there.
+struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*> {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
 
-    WindowLooks() {
+    LevelWindowLayout() {
         if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
         driver.options.width = 540, driver.options.height = 960;
     }
@@ -43,17 +43,17 @@ struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {
 
 } // namespace
 
-TEST_P(WindowLooks, EveryWindowFitsBothOrientations) {
+TEST_P(LevelWindowLayout, EveryWindowFitsPortraitAndLandscape) {
     startLoggedIn({.level = 17, .gold = 120});
     LangManager::load(GetParam());
     lookAtAll(GetParam());
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, WindowLooks, testing::ValuesIn(LangManager::ALL));
+INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangManager::ALL));
 
-using GuestLooks = WindowLooks;
+using GuestLevelWindows = LevelWindowLayout;
 
-TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn) {
+TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
     driver.devices.social->present = false;
     startAsGuest(17, 120);
     lookAtAll("guest", [this] {
@@ -68,9 +68,9 @@ TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn)
     });
 }
 
-using RoomForFriends = AroundALevel;
+using FriendsListSpace = AroundALevel;
 
-TEST_F(RoomForFriends, IsThereWithTheirListWhateverTheNetworkDoesMeanwhile) {
+TEST_F(FriendsListSpace, DoesNotChangeWhileTheWindowIsOpen) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);
@@ -98,9 +98,9 @@ TEST_F(RoomForFriends, IsThereWithTheirListWhateverTheNetworkDoesMeanwhile) {
     }
 }
 
-using Boasts = AroundALevel;
+using ShareButtons = AroundALevel;
 
-TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
+TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     world.servers()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
     startLoggedIn({.level = 17});
     goToMap();
@@ -129,7 +129,7 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
         driver.devices.social->calls.clear();
         open(window);
         driver.press(button);
-        driver.run(8); // a spinner follows the boss's results
+        driver.run(8); // a loading panel follows the boss's results
         std::string posted, heard;
         for (const auto& [function, arguments] : driver.devices.social->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);
@@ -144,5 +144,5 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
     open("results");
     driver.press("btnShare");
     driver.run(45);
-    EXPECT_EQ(boasts(), "000") << "of the boss and the friend after a minute, and of the one that was not posted";
+    EXPECT_EQ(boasts(), "000") << "0 for the boss results and for the beaten friend after a minute, and 0 for the cancelled post";
 }

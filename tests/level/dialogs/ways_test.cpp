@@ -54,11 +54,11 @@ namespace {
 using LastChance = LevelFailedLastChanceDialog;
 using Reports = std::vector<std::string>;
 
-struct Ways : AroundALevel {
+struct LevelDialogs : AroundALevel {
     int level = 0;
     std::string type;
 
-    // The level becomes a short one of that type, which three tomatoes win or which cannot be won.
+    // Replaces the level with a short one of this type. If `winnable`, collecting three tomatoes wins it; otherwise nothing does.
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
@@ -105,7 +105,7 @@ struct Ways : AroundALevel {
         Connection::save(save);
         Map::creditLives();
     }
-    // The catalogue once more, with one item changed or, for an absent value, left out.
+    // Reloads the catalogue with one item changed, or without that item if `value` is absent.
     static void changeItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
@@ -118,19 +118,19 @@ struct Ways : AroundALevel {
     std::string report(int code) const { return fmt::format("{} {}", level, code); }
 };
 
-struct WaysOfAType : Ways, testing::WithParamInterface<const char*> {};
-struct WaysOnANetwork : Ways, testing::WithParamInterface<const char*> {};
+struct LevelDialogsByType : LevelDialogs, testing::WithParamInterface<const char*> {};
+struct FriendHelpRequest : LevelDialogs, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
-TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
+TEST_P(LevelDialogsByType, PlayerCanContinueRetryQuitAndWinLevel) {
     startAsGuest(13, 500);
     shape(12, GetParam());
     goToMap();
     enter();
     EXPECT_EQ(Main::player.life, 4);
 
-    // A last chance that is bought resumes the level.
+    // Buying the last chance resumes the level.
     playToTheEnd();
     const auto first = playing.level().gdata;
     const int score = first->score;
@@ -142,7 +142,7 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reports, Reports());
 
-    // One that is refused is a loss, and the next try costs a life.
+    // Declining the last chance loses the level. The next attempt costs a life.
     playToTheEnd();
     const int loss = playing.level().endCode();
     inLastChance("close_button");
@@ -152,7 +152,7 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     EXPECT_EQ(reports, Reports{report(loss)});
     EXPECT_EQ(Main::player.life, 3);
 
-    // Left without a life: lives are bought, and they lead back in.
+    // The player quits with no lives left. Buying lives leads back into the level.
     setLives(0);
     quit();
     afterLoss("ok_button");
@@ -162,7 +162,7 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     EXPECT_EQ(reports, (Reports{report(loss), report(BubbleMain::END_GAME_SURRENDER)}));
     EXPECT_EQ(Main::player.life, 4);
 
-    // Left for the map, entered once more, and won.
+    // The player returns to the map, enters the level again and wins.
     quit();
     afterLoss("close_button");
     awaitMap();
@@ -172,18 +172,18 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     driver.run(3);
     ASSERT_EQ(reports.size(), 4u);
     EXPECT_EQ(reports.back(), report(BubbleMain::END_GAME_WIN));
-    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "there is nothing to wait for";
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading panel must be closed";
 }
 
-INSTANTIATE_TEST_SUITE_P(Types, WaysOfAType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
+INSTANTIATE_TEST_SUITE_P(Types, LevelDialogsByType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
 
-TEST_F(Ways, AnOwnedItemSetsTheClockGoingAgain) {
+TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
     startAsGuest(13);
     UserBoosters::addBooster(ShopListItems::ADD_TIME, 1);
     shape(12, Game::ON_TIME);
     goToMap();
     enter();
-    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "nothing is counted before the start";
+    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "the countdown has not started yet";
     await<LastChance>();
     EXPECT_TRUE(says("TIME’S UP") && says("CONTINUE") && !says("You have"));
     driver.press("use_button");
@@ -195,7 +195,7 @@ TEST_F(Ways, AnOwnedItemSetsTheClockGoingAgain) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
 
-TEST_F(Ways, ASlowServerShowsThatItIsAskedForAnOwnedItemAndNothingElseIsOffered) {
+TEST_F(LevelDialogs, AskFriendsButtonIsDisabledWhileUsingItem) {
     startLoggedIn({.level = 12});
     UserBoosters::addBooster(ShopListItems::FIVE_MOVES, 1);
     shape(12, Game::ON_QUEST);
@@ -214,7 +214,7 @@ TEST_F(Ways, ASlowServerShowsThatItIsAskedForAnOwnedItemAndNothingElseIsOffered)
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
+TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -222,7 +222,7 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     playToTheEnd();
     await<LastChance>();
     world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
-    driver.background(); // he asks for it
+    driver.background(); // the game requests the help when it returns
     driver.foreground();
     driver.run(6);
     EXPECT_FALSE(HelpJammedFriend::existing());
@@ -234,7 +234,7 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
-TEST_F(Ways, AFriendsHelpThatComesBehindTheQuestionWaitsForItsAnswer) {
+TEST_F(LevelDialogs, HelpFromFriendAppearsAfterQuitDialogCloses) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_TIME);
     goToMap();
@@ -252,10 +252,10 @@ TEST_F(Ways, AFriendsHelpThatComesBehindTheQuestionWaitsForItsAnswer) {
     }
     EXPECT_EQ(playing.level().gdata->timeLimit, 16 + 15);
     await<RetryLevelDialog>();
-    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "for the next try";
+    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the help is kept for the next attempt";
 }
 
-TEST_F(Ways, AFriendsHelpSavesALevelWhoseLastMoveIsUnderWay) {
+TEST_F(LevelDialogs, HelpFromFriendDuringLastMovePreventsLoss) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -269,7 +269,7 @@ TEST_F(Ways, AFriendsHelpSavesALevelWhoseLastMoveIsUnderWay) {
     EXPECT_TRUE(playing.isOpen());
 }
 
-TEST_F(Ways, ALevelStandsFromTheReturnUntilItsQuestionIsAnswered) {
+TEST_F(LevelDialogs, LevelStaysPausedUntilTheQuitDialogIsAnswered) {
     startAsGuest(13);
     shape(12, Game::ON_TIME);
     goToMap();
@@ -281,12 +281,12 @@ TEST_F(Ways, ALevelStandsFromTheReturnUntilItsQuestionIsAnswered) {
     driver.run(0.1);
     playing.tap(3, 3);
     await<QuitLevelDialog>();
-    EXPECT_FALSE(playing.hasEnded()) << "he would be sold time for a level that he has left";
+    EXPECT_FALSE(playing.hasEnded()) << "the last chance must not open behind the quit dialog";
     driver.press("btnContinue");
     await<LastChance>();
 }
 
-TEST_F(Ways, WhoLeavesALevelInWhichOnlyTimeIsLeftHasWonIt) {
+TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsWin) {
     startAsGuest(13);
     shape(13, Game::ON_TIME, true);
     goToMap();
@@ -296,7 +296,7 @@ TEST_F(Ways, WhoLeavesALevelInWhichOnlyTimeIsLeftHasWonIt) {
         driver.run(0.5);
     }
     const int score = playing.level().gdata->score;
-    driver.background(); // which asks him
+    driver.background(); // returning opens the quit dialog
     driver.foreground();
     await<QuitLevelDialog>();
     EXPECT_TRUE(says("You have won!") && !says("lose a life"));
@@ -309,7 +309,7 @@ TEST_F(Ways, WhoLeavesALevelInWhichOnlyTimeIsLeftHasWonIt) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
+TEST_F(LevelDialogs, QuittingIsReportedBeforeLevelRestarts) {
     rt::Value analytics = world.servers()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
     analytics.set("api_key", "0123456789abcdef0123456789abcdef");
@@ -331,7 +331,7 @@ TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
     EXPECT_EQ(world.last("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
 }
 
-TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
+TEST_F(LevelDialogs, LastChanceDialogHandlesRotationAndDoubleTaps) {
     startLoggedIn({.level = 12, .gold = 100});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -345,13 +345,13 @@ TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
     const auto before = face(window);
     driver.resize(1920, 1080);
     driver.run(1);
-    EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "beside it now";
+    EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "in landscape, the friend panel is at the side";
     EXPECT_EQ(face(window), before);
 
     world.answer("buy_booster", R"({"buy_status": "error"})");
     driver.press("buy_button");
     driver.run(1);
-    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "a refusal leaves the window usable";
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the window stays usable after a failed purchase";
     world.script("buy_booster");
 
     const rt::Point buy = driver.at("buy_button");
@@ -362,7 +362,7 @@ TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(Ways, AGuestIsAskedToLogInAlsoFromALostLevel) {
+TEST_F(LevelDialogs, GuestIsAskedToLogInAfterALoss) {
     startAsGuest(13);
     goToMap();
     for (const char* const kind : {Game::ON_QUEST, Game::ON_BOSS}) {
@@ -381,9 +381,10 @@ TEST_F(Ways, AGuestIsAskedToLogInAlsoFromALostLevel) {
     }
 }
 
-TEST_F(Ways, ALoginThatNobodyAnswersGivesTheGameBack) {
+TEST_F(LevelDialogs, GameIsUsableAgainAfterLoginTimeout) {
     startAsGuest(13);
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true); // he needs no invitation
+    // The player has logged in before, so no invitation is shown.
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
     driver.devices.social->answers.set("login", "silent");
     shape(12, Game::ON_QUEST, true);
     goToMap();
@@ -405,12 +406,12 @@ TEST_F(Ways, ALoginThatNobodyAnswersGivesTheGameBack) {
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     world::openFacebookSession(world);
-    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // after all
+    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds late
     driver.run(3);
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
-TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
+TEST_F(LevelDialogs, LastChanceDialogStaysWhenNewLocationUnlocks) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST);
     goToMap();
@@ -425,14 +426,14 @@ TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
     EXPECT_EQ(reports, Reports());
 }
 
-TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheResultsToCome) {
+TEST_F(LevelDialogs, ResultsStillAppearWhenNewLocationUnlocks) {
     startAsGuest(15);
     shape(12, Game::ON_QUEST, true);
     goToMap();
     enter();
     playToTheEnd();
     await([] { return Display::isMap(); }, "the map");
-    NoMoreLivesDialog::getInstance().show(); // before them
+    NoMoreLivesDialog::getInstance().show(); // opens before the results
     await<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
@@ -444,7 +445,7 @@ TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheResultsToCome) {
     EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
 }
 
-TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
+TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueLostLevel) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -455,7 +456,7 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the help");
     EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
     playToTheEnd();
-    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "once in a play";
+    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "a friend helps only once per attempt";
     driver.press("close_button");
     afterLoss("ok_button");
     begin();
@@ -470,7 +471,7 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     EXPECT_TRUE(playing.hasEnded());
 }
 
-TEST_F(Ways, AFriendsHelpThatComesDuringAPurchaseIsAddedToItOrTakesItsPlace) {
+TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
     startLoggedIn({.level = 12, .gold = 100});
     shape(12, Game::ON_QUEST);
     world.answer("v_help", R"({"v_help": [12]})");
@@ -496,7 +497,7 @@ TEST_F(Ways, AFriendsHelpThatComesDuringAPurchaseIsAddedToItOrTakesItsPlace) {
     }
 }
 
-TEST_F(Ways, AFriendTakesThePlaceOfTheQuestionForFacebooksPermissions) {
+TEST_F(LevelDialogs, FriendCanBeAskedAfterGrantingFacebookPermissions) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -510,7 +511,7 @@ TEST_F(Ways, AFriendTakesThePlaceOfTheQuestionForFacebooksPermissions) {
     EXPECT_NO_THROW(driver.at("ask_button"));
 }
 
-TEST_P(WaysOnANetwork, AFriendIsAskedOnceWhereTheNetworkCanTellThatHeWas) {
+TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     const std::string network = GetParam();
     startLoggedIn({.network = network, .level = 12});
     shape(12, Game::ON_QUEST);
@@ -536,9 +537,9 @@ TEST_P(WaysOnANetwork, AFriendIsAskedOnceWhereTheNetworkCanTellThatHeWas) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
 }
 
-INSTANTIATE_TEST_SUITE_P(Networks, WaysOnANetwork, testing::Values("okm", "mmm", "vkm"));
+INSTANTIATE_TEST_SUITE_P(Networks, FriendHelpRequest, testing::Values("okm", "mmm", "vkm"));
 
-TEST_F(Ways, AfterAWinTheWindowsComeInTheirOrder) {
+TEST_F(LevelDialogs, WindowsAfterAWinOpenInOrder) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST, true);
     world.answer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
@@ -549,8 +550,8 @@ TEST_F(Ways, AfterAWinTheWindowsComeInTheirOrder) {
     playToTheEnd();
     await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
-    press<LevelCompletedResultsDialog>("close_button"); // before its stars have come
-    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible()) << "nobody is third";
+    press<LevelCompletedResultsDialog>("close_button"); // before its stars are shown
+    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible()) << "there is no third player";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
@@ -560,13 +561,13 @@ TEST_F(Ways, AfterAWinTheWindowsComeInTheirOrder) {
     const std::size_t actions = world.requests("fb").size();
     driver.resize(1080, 1920);
     driver.run(1);
-    EXPECT_EQ(world.requests("fb").size(), actions) << "a rebuild tells Facebook nothing";
+    EXPECT_EQ(world.requests("fb").size(), actions) << "rotating the screen must not report to Facebook again";
     press<EpisodeCompletedDialog>("close_button");
     press<BeatFriendOnMapDialog>("close_button");
     EXPECT_EQ(reports, Reports{"15 0"});
 }
 
-TEST_F(Ways, AGuestWhoCannotLogInMeetsNoDeadButton) {
+TEST_F(LevelDialogs, LoginButtonsAreHiddenWhenLoginIsUnavailable) {
     driver.devices.social->present = false;
     startAsGuest(16);
     shape(16, Game::ON_QUEST, true);
@@ -583,7 +584,7 @@ TEST_F(Ways, AGuestWhoCannotLogInMeetsNoDeadButton) {
     EXPECT_TRUE(says("NEW AMULET!") && says("CONTINUE"));
 }
 
-TEST_F(Ways, ALevelThatIsWonAgainAnnouncesNothing) {
+TEST_F(LevelDialogs, ReplayingALevelAnnouncesNoNewBooster) {
     startAsGuest(30);
     shape(16, Game::ON_QUEST, true);
     goToMap();
@@ -594,15 +595,15 @@ TEST_F(Ways, ALevelThatIsWonAgainAnnouncesNothing) {
     EXPECT_FALSE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(Ways, TheFirstBoosterComesWithOnePieceForAGuest) {
+TEST_F(LevelDialogs, GuestGetsAMagicWandForWinningLevelTwo) {
     startAsGuest(2);
-    for (const int level : {1, 2, 2}) { // only once for the first time
+    for (const int level : {1, 2, 2}) { // the second win of level 2 gives nothing
         Connection::endGame(level, 150, 0);
         EXPECT_EQ(std::max(0, UserBoosters::getCountById(ShopListItems::BOOST_PICK)), level - 1);
     }
 }
 
-TEST_F(Ways, ResultsThatAreClosedOnTheirWayInStillLeadToTheNewBooster) {
+TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
     startAsGuest(16);
     shape(16, Game::ON_QUEST, true);
     goToMap();
@@ -615,10 +616,10 @@ TEST_F(Ways, ResultsThatAreClosedOnTheirWayInStillLeadToTheNewBooster) {
     EXPECT_EQ(reports, Reports{"16 0"});
 }
 
-// Also when they were bought with none left.
-TEST_F(Ways, WhoseLivesAreEndlessLosesNoneAndCanAlwaysTryAgain) {
+// The lives are bought when the player has none left.
+TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
-    MinerManager::setEnabled(true); // which is offered to those without lives
+    MinerManager::setEnabled(true); // the mini-game is offered to players without lives
     shape(12, Game::ON_QUEST);
     goToMap();
     for (const int item : {ShopListItems::VIP_SUBSCRIPTION, ShopListItems::AMULET_FROZEN_HEART}) {
@@ -639,7 +640,7 @@ TEST_F(Ways, WhoseLivesAreEndlessLosesNoneAndCanAlwaysTryAgain) {
     }
 }
 
-TEST_F(Ways, ALifeThatComesBackBehindItsWindowLeavesNobodyInALostLevel) {
+TEST_F(LevelDialogs, PlayerWithRegainedLifeReturnsToTheMap) {
     startAsGuest(13);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -654,7 +655,7 @@ TEST_F(Ways, ALifeThatComesBackBehindItsWindowLeavesNobodyInALostLevel) {
     enter();
 }
 
-TEST_F(Ways, WhoAsksForALifeAgainstTheBossDoesSoOnTheMap) {
+TEST_F(LevelDialogs, AskingFriendsForALifeReturnsToTheMap) {
     startLoggedIn({.level = 13});
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -672,7 +673,7 @@ TEST_F(Ways, WhoAsksForALifeAgainstTheBossDoesSoOnTheMap) {
     EXPECT_NO_THROW(driver.press("12"));
 }
 
-TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
+TEST_F(LevelDialogs, EveryBossRetryCostsALife) {
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -688,10 +689,10 @@ TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
     press<SelectBossDamage>("damag2");
     press<NoMoreLivesDialog>("close_button");
     EXPECT_TRUE(Display::isMap());
-    EXPECT_EQ(Main::player.coins(), 100) << "nothing is sold for a level that cannot start";
+    EXPECT_EQ(Main::player.coins(), 100) << "no damage is sold if the level cannot start";
 }
 
-TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
+TEST_F(LevelDialogs, BossDamageIsBoughtAfterConfirmation) {
     startAsGuest(13, 10);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -700,7 +701,7 @@ TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
     changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "id");
     press<SelectBossDamage>("damag1");
     driver.run(1);
-    EXPECT_FALSE(PurchaseProofPopUp::existing()) << "what the catalogue lacks is not sold";
+    EXPECT_FALSE(PurchaseProofPopUp::existing()) << "an item that is not in the catalogue cannot be bought";
     changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "price", 9);
     press<SelectBossDamage>("damag2");
     press<PurchaseProofPopUp>("buy_button");
@@ -715,7 +716,7 @@ TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
     EXPECT_EQ(Main::player.coins(), 10 - 9);
 }
 
-TEST_F(Ways, TheBankOpensOverALastChanceThatIsTooDearAndLeavesItUsable) {
+TEST_F(LevelDialogs, UnaffordableLastChanceOpensTheGoldShop) {
     startAsGuest(13, 5);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -732,7 +733,7 @@ TEST_F(Ways, TheBankOpensOverALastChanceThatIsTooDearAndLeavesItUsable) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(Ways, ALastChanceThatTheServerWillNotSellSaysSo) {
+TEST_F(LevelDialogs, RejectedLastChancePurchaseShowsAMessage) {
     startLoggedIn({.level = 13, .gold = 100});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -744,7 +745,7 @@ TEST_F(Ways, ALastChanceThatTheServerWillNotSellSaysSo) {
     EXPECT_TRUE(says("did not go through") && LastChance::isOnScreen());
 }
 
-TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
+TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWithoutLives) {
     world.set({world::Condition::Down});
     startAsGuest(17, 300);
     goToMap();
@@ -753,7 +754,7 @@ TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     driver.press("17");
     EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
-    EXPECT_TRUE(says("wait until")) << "he cannot ask his friends";
+    EXPECT_TRUE(says("wait until")) << "friends cannot be asked offline";
     driver.run(4);
     driver.resize(1920, 1080);
     driver.run(1);
@@ -765,7 +766,7 @@ TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     EXPECT_TRUE(says("8/8"));
 }
 
-TEST_F(Ways, FiveHeartsTellOfEightLivesFromTheFirstToTheLast) {
+TEST_F(LevelDialogs, FiveHeartsRepresentEightLives) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
@@ -779,7 +780,7 @@ TEST_F(Ways, FiveHeartsTellOfEightLivesFromTheFirstToTheLast) {
     }
 }
 
-TEST_F(Ways, WhoWaitsForLivesSeesThemComeBackAndTheSaleEnd) {
+TEST_F(LevelDialogs, NoLivesDialogUpdatesLivesAndPrice) {
     const auto wait = [this](int minutes) {
         rt::app().step(false, rt::ticks(60 * minutes));
         driver.run(3);
@@ -801,13 +802,13 @@ TEST_F(Ways, WhoWaitsForLivesSeesThemComeBackAndTheSaleEnd) {
         EXPECT_TRUE(window.getChild("life2").visible() && !window.getChild("life3").visible() && !refill.filter());
         wait(600);
         EXPECT_TRUE(window.getChild("life5").visible());
-        EXPECT_TRUE(refill.filter()) << "grey";
+        EXPECT_TRUE(refill.filter()) << "the button is greyed out";
         press<NoMoreLivesDialog>("close_button");
         driver.run(2);
     }
 }
 
-TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds) {
+TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
     const auto sell = [](const char* stock) { ShopDialogMobile::setStock(*rt::json::parse(stock)); };
@@ -828,7 +829,7 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    for (const bool isLifted : {false, true}) { // the click comes a frame later
+    for (const bool isLifted : {false, true}) { // a click is handled one frame after the touch ends
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
         const auto lift = [finger] { rt::stage().touch(1, rt::TouchPhase::Ended, finger); };
@@ -838,11 +839,11 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
         EXPECT_EQ(offer.price(), "29");
         if (!isLifted) lift();
         driver.run(1);
-        EXPECT_EQ(Main::player.coins(), 100) << "he has pressed on 4";
+        EXPECT_EQ(Main::player.coins(), 100) << "the player has pressed a button that showed 4";
     }
 }
 
-TEST_F(Ways, AFriendsListOutlastsTheNetworkAndTheTurnOfTheScreen) {
+TEST_F(LevelDialogs, FriendsListSurvivesNetworkLossAndRotation) {
     startLoggedIn({.level = 12});
     goToMap();
     driver.press("12");
@@ -855,7 +856,7 @@ TEST_F(Ways, AFriendsListOutlastsTheNetworkAndTheTurnOfTheScreen) {
     EXPECT_TRUE(driver.find("topFriends"));
 }
 
-TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
+TEST_F(LevelDialogs, DecliningHelpAfterCherryExplosionLosesLevel) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
     goToMap();
@@ -869,7 +870,7 @@ TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
     EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_CHERRY_BOOM)});
 }
 
-TEST_F(Ways, APackAndAFriendsMovesAreGivenOnce) {
+TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnce) {
     startAsGuest(13, 100);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -889,12 +890,12 @@ TEST_F(Ways, APackAndAFriendsMovesAreGivenOnce) {
 
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
-    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)}); // while the help flies
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)}); // while the added moves are still flying
     driver.run(2);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "it was meant for the play before";
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "the help was meant for the previous attempt";
 }
 
-TEST_F(Ways, AnInfoWhoseScreenHasGoneNeverComes) {
+TEST_F(LevelDialogs, LeavingTheMapClosesLevelInfoDialog) {
     startAsGuest(5);
     goToMap();
     Map::showLevelInfo("5");

@@ -12,7 +12,7 @@ namespace {
 rt::Value parsed(const char* json) { return *rt::json::parse(json); }
 } // namespace
 
-TEST_F(GameTest, GiftsAreNamedAsFarAsTheyAreKnown) {
+TEST_F(GameTest, UnknownGiftsGetNoDescription) {
     start();
     const std::pair<const char*, const char*> cases[] = {
         {R"([{"type":"coins","count":1}])", "Gold|||chest"},
@@ -29,12 +29,12 @@ TEST_F(GameTest, GiftsAreNamedAsFarAsTheyAreKnown) {
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
-    LangManager::load("ru"); // a word is cut after two letters, not after two bytes
+    LangManager::load("ru"); // a word is shortened to two letters, not to two bytes
     const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
 
-TEST_F(GameTest, TargetsStandInTheOrderOfTheCountersInTheMiddleOfTheirHolder) {
+TEST_F(GameTest, ResultsListTargetsInCounterOrder) {
     start();
     const auto targets =
         QuestConditionsStat::getConditionsDataList(parsed(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
