@@ -11,12 +11,12 @@ namespace rt::astc {
 struct Header {
     int blockWidth = 0, blockHeight = 0;
     int width = 0, height = 0;
-    std::string_view blocks; // the compressed data, without trailing bytes
+    std::string_view blocks; // the compressed pixels; a view of the data that was passed to readHeader()
 };
 
-std::optional<Header> readHeader(std::string_view file); // empty if the data is damaged or truncated
-// Decodes the pixels on several CPU cores. Not thread-safe. Returns 0xAARRGGBB values, or null if the data cannot be decoded.
-// Alpha is premultiplied only if the file contains premultiplied pixels.
+std::optional<Header> readHeader(std::string_view file); // none: the data is damaged or truncated
+// Decodes the pixels on several CPU cores. Not thread-safe. Returns 0xAARRGGBB values, or null if the data cannot be decoded. The
+// colours are premultiplied by alpha only if the file contains premultiplied colours.
 std::unique_ptr<std::uint32_t[]> decode(const Header& file);
 
 } // namespace rt::astc

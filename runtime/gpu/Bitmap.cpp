@@ -32,7 +32,7 @@ std::uint32_t straightened(std::uint32_t pixel) {
 } // namespace
 
 ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
-    // Cairo takes a writable pointer for reading too.
+    // Cairo requires a non-const pointer, even if it only reads the pixels.
     auto* pixels = reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(bitmap.pixels()));
     return Surface(
         cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, bitmap.width(), bitmap.height(), bitmap.width() * 4));
@@ -40,7 +40,7 @@ ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
 
 ink::Context ink::contextOn(Bitmap& bitmap) {
     const Surface surface = surfaceOf(bitmap);
-    return Context(cairo_create(surface.get())); // keeps a reference to the surface
+    return Context(cairo_create(surface.get())); // the context keeps the surface alive
 }
 
 Bitmap::Bitmap(int width, int height)
@@ -85,7 +85,7 @@ void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, bool smo
     const auto cr = ink::contextOn(target);
     const auto surface = ink::surfaceOf(source);
     const cairo_matrix_t matrix = ink::cairoMatrix(place);
-    if (place.a * place.d - place.b * place.c == 0) return; // scaled to zero: nothing is visible, and cairo would report an error
+    if (place.a * place.d - place.b * place.c == 0) return; // the scale is 0: nothing is visible, and cairo would report an error
     cairo_transform(cr.get(), &matrix);
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
     cairo_pattern_set_filter(cairo_get_source(cr.get()), smooth ? CAIRO_FILTER_GOOD : CAIRO_FILTER_NEAREST);
@@ -139,7 +139,8 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// The window of a running average. The radius may be a fraction, so that an animated blur changes smoothly.
+// The pixels over which a moving average is taken: the pixel itself and `whole` pixels on each side. One more pixel on each side
+// counts with the factor `part`, which is below 1. This lets the radius be a fraction, so that an animated blur changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;
@@ -160,7 +161,8 @@ void meanAcross(float* line, int count, int step, const Window& window, std::vec
     }
 }
 
-// Handles all columns at once, row by row, because this follows the order in memory.
+// Averages each pixel with the pixels above and below it. Works on all columns at once, row by row, because it is faster to read
+// the pixels in the order in which they are stored.
 void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
     const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
     buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
@@ -181,7 +183,8 @@ void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, 
 
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    // Three running averages in a row are close to a Gaussian blur, and their cost does not depend on the radius.
+    // Applying a moving average three times gives nearly the same result as a Gaussian blur, but takes the same time for every
+    // radius.
     const auto radius = [](double blur) {
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
@@ -213,7 +216,7 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Called before the pixels are decompressed. Otherwise a small file could allocate gigabytes of memory.
+// Must be called before the pixels are decompressed. Otherwise a small file could make the decoder allocate gigabytes of memory.
 void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
     if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
         throw Refusal(fmt::format("a side is longer than {} pixels", largestSide));
@@ -240,7 +243,7 @@ Bitmap decodePng(std::string_view data, int largestSide) {
     const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
     if (const auto status = cairo_surface_status(surface.get())) throw Refusal(cairo_status_to_string(status));
     Bitmap bitmap(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()));
-    const ink::Context cr = ink::contextOn(bitmap); // converts any pixel format to that of Bitmap
+    const ink::Context cr = ink::contextOn(bitmap); // drawing the picture converts its pixels to the format of Bitmap
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
     cairo_set_operator(cr.get(), CAIRO_OPERATOR_SOURCE);
     cairo_paint(cr.get());
@@ -248,7 +251,8 @@ Bitmap decodePng(std::string_view data, int largestSide) {
 }
 
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // The loader accepts a truncated file and makes the missing part of the picture grey.
+    // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
+    // grey.
     if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
@@ -257,7 +261,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     } limit{largestSide, 0};
     const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
         sides->found = std::max(width, height);
-        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // stops the loader
+        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // makes the loader stop
     };
     bool read = bool(loader);
     if (loader) {

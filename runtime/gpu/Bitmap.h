@@ -10,10 +10,10 @@
 
 namespace rt {
 
-// Pixels in memory: 32 bits each, 0xAARRGGBB in native order, alpha premultiplied.
+// A picture in memory. Each pixel is a 32-bit integer 0xAARRGGBB whose colours are premultiplied by alpha.
 class Bitmap {
 public:
-    Bitmap(int width, int height); // starts fully transparent
+    Bitmap(int width, int height); // all pixels are transparent at first
     int width() const { return width_; }
     int height() const { return height_; }
     std::uint32_t* pixels() { return pixels_.data(); }
@@ -29,7 +29,8 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // Pixels as 0xAARRGGBB with straight (not premultiplied) alpha, row by row.
+    // read() and write() use pixels 0xAARRGGBB whose colours are not premultiplied by alpha, row by row. Pixels outside the
+    // bitmap are read as 0 and not written.
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
@@ -40,7 +41,8 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// Decodes a PNG or JPEG file. Empty if the data is damaged or a side of the picture is longer than `largestSide` pixels.
+// Decodes a PNG or JPEG file. Returns nothing if the data is damaged or a side of the picture is longer than `largestSide`
+// pixels.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

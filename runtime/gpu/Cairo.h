@@ -20,9 +20,9 @@ using Surface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>
 using Context = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Release<cairo_pattern_destroy>>;
 
-// A surface that shares the bitmap's pixels. Destroy it before you read the pixels or destroy the bitmap.
+// These functions create a cairo surface that uses the bitmap's pixels, and a context that draws on them. Destroy the surface or
+// context before you read the pixels or destroy the bitmap.
 Surface surfaceOf(const Bitmap& bitmap);
-// A context that draws on the bitmap.
 Context contextOn(Bitmap& bitmap);
 
 inline cairo_matrix_t cairoMatrix(const Matrix& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
@@ -30,8 +30,8 @@ inline void setColor(cairo_t* cr, Color color, double alpha = 1) {
     cairo_set_source_rgba(cr, double(color >> 16 & 255) / 255, double(color >> 8 & 255) / 255, double(color & 255) / 255, alpha);
 }
 
-// Blurs a plane with `channels` interleaved values per pixel. `blurX` and `blurY` say by about how many pixels a shape grows to
-// each side, as in the glow settings of a graphics editor. blurToSigma converts them to a standard deviation.
+// Blurs a picture. `plane` contains `channels` values for each pixel. `blurX` and `blurY` are the approximate number of pixels by
+// which the blur extends a shape on each side. Multiply them by blurToSigma to get the standard deviation of the blur.
 constexpr double blurToSigma = 0.41;
 void blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY);
 

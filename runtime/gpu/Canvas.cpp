@@ -10,12 +10,12 @@ namespace rt {
 
 namespace {
 
-constexpr double leastAlpha = 1.0 / 512; // anything below is invisible on the screen
+constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, although this needs a separate draw call. A quad with
 // at least four times as many pixels starts a new draw call, unless the last draw call already uses its texture: the shader for a
 // single texture is faster.
 constexpr double bigQuad = 256 * 256;
-constexpr double tiny = 0.21; // scale below which the mipmap level of half the size would skip pixels
+constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -78,13 +78,14 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     const std::vector<Box> parts = changedParts(pass);
-    const bool changed = !parts.empty() || !captured_.empty(); // captured textures must be drawn even if they are not visible yet
+    // New textures of frozen sprites must be drawn even if they are not visible yet.
+    const bool changed = !parts.empty() || !captured_.empty();
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Find the opaque pixels of the captured textures, so that nothing is drawn below them. This is done only in software
-        // rendering, where it takes 4 ms for the board of a level, once. With a graphics card, the game would have to wait until
-        // the card has finished drawing.
+        // Find the opaque pixels of the new textures, because nothing needs to be drawn below them. Do this only in software
+        // rendering: it takes 4 ms for the board of a level, and is needed only once. With a graphics card, the game would have
+        // to wait until the card has finished drawing.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -136,8 +137,8 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         if (turned || (filter && filter->mask)) {
             paintGroup(object, filter.get(), turned ? clip : std::nullopt);
         } else {
-            // A colour matrix needs no off-screen target: changing the colours before blending gives the same result as changing
-            // them afterwards.
+            // A filter that only changes colours needs no off-screen target: changing the colours before blending gives the same
+            // result as changing them after blending.
             if (filter && filter->colors != sameColors) {
                 Effect effect{filter->colors};
                 if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
@@ -156,8 +157,8 @@ int Canvas::effectFor(const Effect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Masks and rotated clip rectangles apply to an object together with its children. If the object consists of a single quad, the
-// quad is masked while it is drawn. Several quads are first drawn off-screen.
+// Paints an object that has a mask or a rotated clip rectangle, together with its children. If the object has only a mask and
+// consists of a single quad, the quad is masked while it is drawn. Otherwise everything is first drawn off-screen.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
     inside.place = state_.place;
@@ -207,7 +208,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    // A rotated clip rectangle may be larger than the off-screen picture. Outside the picture, its edge pixels would be repeated.
+    // A rotated clip rectangle may be larger than the off-screen picture. Draw nothing outside the picture, because OpenGL would
+    // repeat the pixels at the picture's edge.
     state_.clip = drawn;
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
@@ -249,17 +251,17 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
-    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx,
-                     inner.height * sy}; // without the trimmed margins
+    // The area that the texture's pixels cover, without the trimmed margins.
+    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy};
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
     const double across = std::hypot(place.a, place.b) * shown.width / part.width;
     const double down = std::hypot(place.c, place.d) * shown.height / part.height;
-    const bool shrinks = std::min(across, down) < 1; // Sampling::Exact would skip pixels
+    const bool shrinks = std::min(across, down) < 1; // true if Sampling::Exact would skip pixels
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
         sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
-    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // same result at half the cost
+    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // looks the same and is twice as fast
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     if (!storage.cover.empty() && place.upright()) {
         const Rect& cover = storage.cover;
@@ -274,7 +276,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// Remembers the opaque part of the quad that is emitted next, unless an earlier quad of this pass has a larger opaque part.
+// Must be called before emit(). Stores the opaque part of the next quad, unless an earlier quad of this pass has a larger opaque
+// part.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
@@ -296,7 +299,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     Blend blend = state_.blend;
     if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
         blend = Blend::None;
-        // If the quad covers the whole pass, everything that was painted before is hidden.
+        // If the quad covers everything that this pass can draw, drop all earlier quads, because they are hidden.
         const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                              (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
@@ -306,7 +309,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // On an opaque target, additive blending equals normal blending with alpha 0. Using that avoids a separate draw call.
+    // On an opaque target, additive blending gives the same result as normal blending with alpha 0. Use normal blending, because
+    // the quad can then share a draw call with other quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -324,8 +328,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
 }
 
 // Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one. A quad that lies
-// completely inside its clip rectangle can also join a draw call with a larger clip rectangle. So a scrolling list needs more
-// draw calls only for the rows at its edges.
+// completely inside its clip rectangle can also join a draw call with a larger clip rectangle. So a scrolling list needs separate
+// draw calls only for the rows that its edges cut off.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
@@ -408,9 +412,9 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// In software rendering, each draw call uses a single texture. With several textures, the renderer compiles the shader again for
-// each new combination of formats and sampling modes. That takes 0.1 s and would happen in most frames of a busy screen, while
-// additional draw calls are cheap.
+// In software rendering, each draw call uses a single texture. With several textures, the software renderer would compile the
+// shader again for each new combination of formats and sampling modes. Compiling takes 0.1 s and would happen in most frames of a
+// busy screen, while additional draw calls are cheap.
 void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
@@ -431,7 +435,7 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // The scale is 1, unless the pass draws a frozen sprite that is larger than the largest texture.
+    // `sx` and `sy` are 1, unless the pass draws a frozen sprite that is larger than the largest texture.
     const double sx = double(pass.target.width) / (area.right - area.left),
                  sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);
@@ -466,7 +470,7 @@ void Canvas::apply(const Call& call, const Pass& pass, bool many) {
     }
 }
 
-// The factors are for premultiplied alpha.
+// The blend factors expect colours that are premultiplied by alpha.
 void Canvas::setBlend(Blend blend) {
     struct Rule {
         GLenum source, target;

@@ -10,12 +10,12 @@
 
 namespace rt {
 
-// Records everything that is painted, then draws it in as few draw calls as possible. Some content must be rendered off-screen
-// first: masked groups, rotated clip rectangles and frozen sprites. Each of them becomes a separate pass that runs before the
-// pass in which it is shown, so that each framebuffer is bound only once.
+// Records everything that is painted, then draws it in as few draw calls as possible. Some display objects must be rendered
+// off-screen first: objects with a mask, objects with a rotated clip rectangle, and frozen sprites. Each of them becomes a
+// separate pass, and the passes run one after the other, so that each framebuffer is bound only once.
 class Canvas final : public Painter {
 public:
-    struct Box { // a rectangle in whole pixels
+    struct Box { // a rectangle whose edges lie on whole pixels
         int left = 0, top = 0, right = 0, bottom = 0;
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
@@ -36,16 +36,16 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Runs `paint` and draws the result into `part` of the target. All coordinates are pixels. If `clear` is true, the part is
-    // first filled with `background`, or made transparent if `background` is empty. Returns false if nothing had to be drawn,
-    // because neither the recording nor a texture has changed since the last call.
+    // Calls `paint` and draws its output into the rectangle `part` of the target. All coordinates are pixels. If `clear` is true,
+    // the rectangle is first filled with `background`, or made transparent if `background` has no value. Returns false if nothing
+    // had to be drawn, because neither the output of `paint` nor a texture has changed since the last call.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
     void forget() { last_ = {}; } // forces the next record() to draw everything
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
-    void paintAt(const DisplayObject& object, const Matrix& place); // with `place` instead of the object's own matrix
+    void paintAt(const DisplayObject& object, const Matrix& place); // uses `place` instead of the object's own matrix
     void quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
     void quad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
     void solid(const Rect& area, Color color, double alpha) override;
@@ -70,9 +70,9 @@ private:
     };
     struct Effect {
         std::array<float, 20> colors;
-        GLuint mask = 0;
-        Matrix maskPlace; // maps pixels to texture coordinates of the mask
-        Rect maskPart;    // the region that may be sampled, in texture coordinates
+        GLuint mask = 0;  // texture with the mask; 0: no mask
+        Matrix maskPlace; // converts pixels of the target to texture coordinates of the mask
+        Rect maskPart;    // the part of the texture that contains the mask, in texture coordinates
         bool operator==(const Effect&) const = default;
     };
     struct State {
@@ -80,7 +80,7 @@ private:
         double alpha = 1;
         Blend blend = Blend::Normal;
         Box clip = everything;
-        int effect = -1;       // index in effects_; -1: none
+        int effect = -1;       // index in effects_; -1: no effect
         bool onScreen = false; // true if the target's background is opaque
     };
     struct Call {
@@ -92,19 +92,19 @@ private:
         std::array<Slot, Gpu::slots> slots;
     };
     struct Pass {
-        Box clip; // clip rectangle of the whole pass
+        Box clip; // nothing is drawn outside this rectangle
         Target target;
-        Box area; // the rectangle that the target shows, in the coordinates of `vertices`
+        Box area; // the rectangle that fills the whole target, in the coordinates of `vertices`
         bool clear = true;
         Color background = 0;
         float backgroundAlpha = 0;
-        Box drawn{far, far, -far, -far};
-        Box cover;                 // the largest opaque part of a frozen sprite; what was painted below it is hidden
+        Box drawn{far, far, -far, -far}; // bounds of all quads
+        Box cover;                 // the largest opaque part of a frozen sprite; it hides everything that was painted before
         std::size_t coveredBy = 0; // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
     };
-    struct Trace {          // identifies a quad, to find out whether it has changed since the last recording
+    struct Trace {          // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t look; // hash of the quad's appearance and position
         Box box;
     };
@@ -119,13 +119,13 @@ private:
         int idle;
         std::uint64_t look; // hash of the target's contents
     };
-    using Corners = std::array<Point, 4>; // of a quad, clockwise
+    using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
 
     void emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque, double pixels);
     Call& callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
-    static int low(double edge); // rounds down to a whole pixel; limits very large values
+    static int low(double edge); // rounds down to a whole pixel and limits very large values
     void noteCover(const Rect& pixels, double alpha);
     int effectFor(const Effect& effect);
     Pass collect(const State& state, const std::function<void()>& paint);

@@ -6,14 +6,14 @@
 #include <span>
 #include <utility>
 
-// Compares the recorded quads with those of the last recording, and finds the parts of the target that must be drawn again. A
-// part is a rectangle.
+// These functions compare the quads of this frame with the quads of the last frame, and find the parts of the target that must be
+// drawn again. Each part is a rectangle.
 namespace rt {
 
 namespace {
 
 constexpr std::size_t mostParts = 8;
-constexpr double pixelsOfAPart = 64 * 64; // drawing one more part takes as long as drawing this many pixels
+constexpr double pixelsOfAPart = 64 * 64; // drawing an additional part takes as much time as drawing this many pixels
 
 std::uint64_t mixed(std::uint64_t look, std::uint64_t more) {
     look = (look ^ more) * 0xff51afd7ed558ccd;
@@ -43,8 +43,8 @@ bool covers(const Corners& at, const Canvas::Box& part) {
            bottom >= float(part.bottom);
 }
 
-// Returns the boxes of all quads that were added, removed or moved in the drawing order. All other quads look the same and kept
-// their order.
+// Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order. All other quads look
+// the same as before and are drawn in the same order.
 template <class Trace>
 std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
@@ -68,8 +68,9 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // Find the longest sequence of quads that kept their order. For each length n + 1, ends[n] is the last quad of a sequence of
-    // this length. If there are several such sequences, the one that ends first in `before` is used.
+    // Find the longest sequence of quads that are still in the same order. ends[n] is the last quad of a sequence with n + 1
+    // quads. If there are several sequences of this length, ends[n] belongs to the sequence whose last quad comes first in
+    // `before`.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
@@ -91,7 +92,8 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     return changed;
 }
 
-// Adds a box to the parts. Two parts are joined if drawing the joined part is cheaper than drawing both.
+// Adds a box to the parts. Joins two parts if drawing the joined part is faster than drawing both, or if there are too many
+// parts.
 void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
     parts.push_back(box);
@@ -142,7 +144,7 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
             for (const int edge : {box.left, box.top, box.right, box.bottom})
-                look = mixed(look, std::uint64_t(edge)); // the visible part of the quad
+                look = mixed(look, std::uint64_t(edge)); // a quad also changes if more or less of it is visible
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
                 look = mixed(look, std::uint64_t(corner.color));
@@ -153,8 +155,8 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
     return traces;
 }
 
-// Returns the parts of the target that differ from the last recording. If only a button moves, only the button's area is drawn
-// again.
+// Returns the parts of the target that have changed since the last frame. If only a button moves, only the button's old and new
+// areas are drawn again.
 std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
@@ -176,8 +178,8 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Removes the area `hidden` from draw calls with a single large quad, such as a background, because this area will be painted
-// over.
+// Shrinks draw calls that draw a single large quad, such as a background, so that they do not draw in the area `hidden`: an
+// opaque quad will cover this area.
 void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
         const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);

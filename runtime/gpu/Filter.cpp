@@ -4,7 +4,7 @@ namespace rt {
 
 namespace {
 
-constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // perceived brightness of each colour
+constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // how much each colour adds to the perceived brightness
 
 std::shared_ptr<Filter> withColors(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
@@ -21,7 +21,8 @@ std::shared_ptr<Filter> Filter::saturation(double amount) {
     return withColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
 }
 
-// Blends towards `color` but keeps the picture's brightness, so that shapes stay recognisable.
+// Draws everything in shades of `color`. Dark parts stay dark, so that shapes stay recognisable. If `amount` is below 1, part of
+// the old colours remains.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     std::array<double, 20> m{};
     const double light[] = {red * amount, green * amount, blue * amount};

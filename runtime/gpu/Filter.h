@@ -10,11 +10,13 @@ namespace rt {
 
 enum class Blend { Normal, None, Add, Screen, Multiply, Erase };
 
-// Changes the colours of an object and its children, or masks them with the alpha of a texture.
+// Changes the colours of a display object and its children, and can mask them with the alpha of a texture.
 struct Filter {
-    // Colour matrix: rows R G B A, columns r g b a 1; the input has straight alpha and values from 0 to 1.
+    // A matrix with 4 rows of 5 factors. Each row calculates one channel of the new colour (red, green, blue, alpha): it
+    // multiplies the old red, green, blue and alpha by the first four factors and adds the fifth factor. Channels range from 0
+    // to 1. The colours are not premultiplied by alpha.
     std::array<float, 20> colors;
-    TexturePtr mask;                                          // stretched over the object's bounds
+    TexturePtr mask;                                          // stretched over the object's bounds; null: no mask
     static std::shared_ptr<Filter> saturation(double amount); // -1: grey, 0: unchanged, 1: twice as saturated
     static std::shared_ptr<Filter> tint(Color color, double amount = 1);
     static std::shared_ptr<Filter> masked(TexturePtr mask);

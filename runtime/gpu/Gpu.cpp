@@ -11,11 +11,13 @@ namespace rt {
 
 namespace {
 
-constexpr GLint copies = 2;           // number of mipmap levels; in smaller levels, neighbouring regions of an atlas would mix
-constexpr GLint neededTexture = 4096; // pixels per side; the largest size of an atlas
+// Number of smaller copies (mipmap levels) of each texture. In even smaller copies, neighbouring pictures of an atlas would mix.
+constexpr GLint copies = 2;
+constexpr GLint neededTexture = 4096;      // pixels per side of the largest atlases; the graphics card must support this size
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
 
-Gpu* theGpu = nullptr; // a plain pointer, because static objects may release textures after main() has returned
+// A plain pointer, because it must stay valid after main() has returned: static objects may still release textures then.
+Gpu* theGpu = nullptr;
 unsigned contextsMade = 0;
 
 std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t count) {
@@ -90,7 +92,7 @@ uniform vec4 offset;
 #endif
 #ifdef MASKED
 uniform sampler2D mask;
-uniform vec4 maskPart; // never beyond its region
+uniform vec4 maskPart; // the part of the texture that contains the mask
 in vec2 maskAt;
 #endif
 void main() {
@@ -125,7 +127,7 @@ GLuint compile(GLenum type, const std::string& source) {
 Gpu* Gpu::current() { return theGpu; }
 
 std::set<Texture::Storage*>& Gpu::storages() {
-    // Never destroyed, because textures in static objects may be released after all other static objects.
+    // The set is never destroyed, because static objects may still release textures while the program ends.
     static auto* const all = new std::set<Texture::Storage*>;
     return *all;
 }
@@ -204,7 +206,8 @@ bool Gpu::start() {
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
         const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
-        // Use a fixed mipmap level. The driver would choose the smaller level too early, and the picture would be blurred.
+        // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
+        // blurred.
         if (fromCopy)
             for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
                 glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
@@ -265,7 +268,7 @@ bool Gpu::makeProgram(ShaderKind kind) {
     Program& program = programs_[kind.index()];
     std::string head = "#version 300 es\n";
     if (kind.many) {
-        head += "#define MANY\n#define PICK "; // GLSL ES 3.0 does not allow a computed index for samplers
+        head += "#define MANY\n#define PICK "; // GLSL ES 3.0 cannot select a texture by a variable index
         for (int i = 0; i < slots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
         head += "return vec4(0.0);\n";
     }
@@ -383,14 +386,14 @@ Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    // redFirst() swaps red and blue, so it also converts back.
+    // OpenGL returns pixels with red first. redFirst() swaps red and blue, so it also converts them back.
     const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;
 }
 
 void Gpu::drop(GLuint texture, GLuint framebuffer, unsigned context) {
-    if (context != context_) return; // already deleted together with its context
+    if (context != context_) return; // the texture was already deleted together with its OpenGL context
     if (held_ > 0) return dropped_.emplace_back(texture, framebuffer), void();
     if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
     if (texture) glDeleteTextures(1, &texture);

@@ -14,13 +14,14 @@ namespace rt {
 
 // Selects a variant of the shader program. Each variant is compiled separately.
 struct ShaderKind {
-    bool many = false;   // samples up to 16 textures; false: only one, which is faster in software rendering
+    bool many = false;   // true: can use up to 16 textures; false: only one texture, which is faster
     bool colors = false; // applies a colour matrix
     bool masked = false; // multiplies the result by the alpha of a mask texture; not available together with `many`
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// Small and Tiny are smooth too, but read a reduced copy of the texture: the mipmap level of half or a quarter of its size.
+// How a texture's pixels are read. Exact uses the nearest pixel. The other modes interpolate between pixels. Small reads from a
+// copy (mipmap level) of half the texture's size, Tiny from a copy of a quarter of its size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
@@ -28,7 +29,7 @@ struct Program {
     GLint view = -1, colors = -1, offset = -1, maskPlace = -1, maskPart = -1;
 };
 
-// The graphics context and all objects in it. It does not exist in Renderer::Mode::None.
+// Owns the OpenGL context and the OpenGL objects in it. There is no Gpu object in Renderer::Mode::None.
 class Gpu {
 public:
     static constexpr int slots = 16;
@@ -38,29 +39,32 @@ public:
     static void close();
     static void prepareWindow();
 
-    void loseContext(); // destroys the context with all its objects, creates a new one and restores the textures
-    void restoreTextures(bool onlyDrawn = false); // onlyDrawn: only textures that were drawn into
+    void loseContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the textures
+    // Runs the restore actions of all textures, see Texture::onRestore. If `onlyDrawn` is true, skips textures into which nothing
+    // was drawn.
+    void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
-    // Returns false if the window is multisampled. In this case, draw the frame into the window instead.
+    // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled: OpenGL
+    // cannot copy to such a window, so the frame must be drawn into it as a picture.
     bool copyToWindow(GLuint framebuffer, int width, int height);
     void showWindow();
 
     const Program& program(ShaderKind kind);
     void bind(int slot, GLuint texture, Sampling sampling);
-    void drawQuads(std::size_t first, std::size_t count); // from the vertex buffer that is bound
+    void drawQuads(std::size_t first, std::size_t count); // reads the corners from the vertex buffer that is bound now
     GLuint white() const { return white_; }
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // transparent if `pixels` is null
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny.
+    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny. `pixels` is the whole texture.
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. After hold(true), they are kept until hold(false), because recorded draw calls may
-    // still use them.
+    // Deletes a texture and its framebuffer, which were created in the context with the number `context`. After hold(true), they
+    // are deleted only when hold(false) is called, because recorded draw calls may still use them.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
-    // Changes whenever the texture's pixels change. Two textures never have the same version.
+    // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.
     std::uint64_t version(GLuint texture) const { return texture < versions_.size() ? versions_[texture] : 0; }
     void noteChange(GLuint texture);
 
@@ -70,7 +74,7 @@ public:
     bool forgetful() const { return forgetful_; } // true if the driver may lose the contents of render targets without notice
     int largestTexture() const { return largestTexture_; }
 
-    static std::set<Texture::Storage*>& storages(); // all existing storages
+    static std::set<Texture::Storage*>& storages(); // the storages of all textures that exist
 
 private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}

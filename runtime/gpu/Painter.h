@@ -9,8 +9,8 @@ namespace rt {
 
 class DisplayObject;
 
-// The interface through which display objects draw. Quads are collected in one draw call until the blend mode, clip or filter
-// changes or the call already uses 16 textures.
+// The interface through which display objects draw. Consecutive quads share a draw call if they have the same blend mode, clip
+// rectangle and filter and use at most 16 textures. Very large quads may get their own draw call.
 class Painter {
 public:
     struct Counts {
@@ -18,13 +18,14 @@ public:
     };
 
     virtual ~Painter() = default;
-    // Paints a child with its matrix, alpha, blend mode, filter and clip. Does nothing if the child is hidden or its alpha is 0.
+    // Paints an object with its own matrix, alpha, blend mode, filter and clip rectangle. Does nothing if the object is hidden or
+    // its alpha is 0.
     virtual void paint(const DisplayObject& object) = 0;
     virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
-    // Draws the output of `paint` into a texture with `scale` pixels per unit, and sets `area` to the rectangle that the texture
-    // covers, in units. Returns null if nothing was drawn. Reuses the texture `last` if it has the right size.
+    // Calls `paint` and draws its output into a texture with `scale` pixels per unit. Sets `area` to the rectangle that the
+    // texture covers, in units. Returns null if `paint` draws nothing. Reuses the texture `last` if it has the right size.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
     // Pixels of the render target per unit of the object that is being painted. Texts and frozen sprites are rendered at this
     // resolution.
@@ -33,11 +34,12 @@ public:
     virtual const Counts& counts() const = 0;
 };
 
-// These functions draw an object with its alpha, filter and clip into a texture or a bitmap. `place` replaces the object's own
-// matrix: it converts the object's units to the texture's logical units or the bitmap's pixels. Pass `object.matrix()` to keep
-// the object's position, scale and rotation.
+// These functions draw an object with its alpha, filter and clip rectangle into a texture or a bitmap. `place` is used instead of
+// the object's own matrix. It converts the object's units to the texture's logical units or to the bitmap's pixels. Pass
+// `object.matrix()` to keep the object's position, scale and rotation.
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height);
-Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale = 1); // `area` in the object's own units
+// `area` is the part of the object to draw, in the object's own units. `scale` is the number of pixels per unit.
+Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale = 1);
 
 } // namespace rt

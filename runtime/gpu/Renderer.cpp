@@ -52,8 +52,8 @@ public:
         return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
-    // Returns a canvas that is not in use. The canvas of the screen is not enough, because a texture may have to be painted while
-    // the screen is being painted.
+    // Returns a canvas for drawing into textures that is not in use. The screen has its own canvas, because a texture may have to
+    // be drawn while the screen is being drawn.
     Canvas& sideCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
@@ -71,7 +71,7 @@ public:
             Canvas& canvas = sideCanvas();
             canvas.forget();
             canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&] {
-                // Upside down, because the window's rows start at the bottom.
+                // Draw the frame upside down, because the window's rows start at the bottom.
                 canvas.quad(*screen_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
             });
         }
@@ -83,7 +83,7 @@ public:
         Bitmap shown = gpu_.read(from.framebuffer, 0, 0, from.width, from.height);
         const std::size_t count = std::size_t(from.width) * std::size_t(from.height);
         std::for_each(shown.pixels(), shown.pixels() + count,
-                      [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // a screen has no alpha
+                      [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // the screen is opaque
         return shown;
     }
 
@@ -94,9 +94,9 @@ public:
     }
 
 private:
-    // Called only if the driver may lose the contents of render targets: NVIDIA's driver does so when the device sleeps, or when
-    // the virtual console or the display mode changes. Draws everything again once a second. Uses the wall clock, because the
-    // other clocks stop while the device sleeps.
+    // Makes sure that everything is drawn again once a second. This is needed only if the driver may lose the contents of render
+    // targets: NVIDIA's driver loses them when the device sleeps, or when the virtual console or the display mode changes. Uses
+    // the wall clock, because the other clocks stop while the device sleeps.
     void refresh() {
         const double second = std::floor(wallClock());
         if (std::exchange(refreshed_, second) == second) return;

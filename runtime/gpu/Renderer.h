@@ -19,15 +19,15 @@ public:
     virtual ~Renderer() = default;
     virtual Mode mode() const = 0;
     virtual void draw(Stage& stage) = 0;          // draws a frame into the framebuffer; does nothing while the stage is hidden
-    virtual bool drawIfChanged(Stage& stage) = 0; // false if the framebuffer is already up to date
+    virtual bool drawIfChanged(Stage& stage) = 0; // like draw(), but returns false if there was nothing new to draw
     virtual void present() = 0;                   // copies the framebuffer to the window, scaled to the window's size
     virtual Bitmap read() = 0;                    // the framebuffer's pixels
     virtual void loseContext() = 0;               // replaces the context by a new one and restores the textures
     virtual int largestTexture() const = 0;
-    virtual const Painter::Counts& counts() const = 0; // of the last frame
+    virtual const Painter::Counts& counts() const = 0; // numbers of draw calls, quads and filters in the last frame
 };
 
-Renderer& renderer(); // has Mode::None until startRenderer() succeeds
+Renderer& renderer(); // draws nothing (Mode::None) until startRenderer() has succeeded
 
 // `window` must have been created with SDL_WINDOW_OPENGL after prepareWindow(). It may be null in Mode::Offscreen. Returns false
 // and logs an error if there is no usable graphics context. Existing textures are restored, see Texture::onRestore.

@@ -66,8 +66,8 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
     hasCopies = whole;
 }
 
-// Always decompresses the data, even if the graphics card supports the format, because mipmap levels cannot be made from
-// compressed pixels.
+// Decompresses the data even if the graphics card supports the ASTC format, because mipmap levels cannot be made from compressed
+// pixels.
 void Texture::Storage::writeAstc(std::string_view data) {
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!Gpu::current() || !header) return;
@@ -109,7 +109,8 @@ void Texture::Storage::readSolid() {
 Rect Texture::Storage::largestSolid() const {
     constexpr int block = 16;
     Rect largest;
-    // For each column of blocks: the number of opaque blocks directly above each other, counted upwards from the current row.
+    // For each column of blocks: how many opaque blocks lie directly above each other, starting with the block in the current
+    // row.
     std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
@@ -127,8 +128,8 @@ Rect Texture::Storage::largestSolid() const {
     return largest;
 }
 
-// Returns true if all pixels in the area are opaque. Also checks a border of one pixel around it, because smooth sampling reads
-// the neighbouring pixels too.
+// Returns true if all pixels in the area and in a border of one pixel around it are opaque. The border counts, because smooth
+// sampling also reads the neighbouring pixels.
 bool Texture::Storage::opaque(const Rect& pixels) const {
     if (solid.empty()) return false;
     const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);

@@ -15,9 +15,9 @@ namespace rt {
 class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
-// A region of pixels on the GPU. All regions of a texture share its pixels. The pixels are freed when the last region is
-// released, even if the atlas was unloaded before. Logical size = pixels / scale. If transparent margins were trimmed from a
-// region, its width and height still include them.
+// A picture on the GPU, or a rectangular region of one. All regions share the pixels of the whole picture. The pixels are freed
+// when the last region is released, even if the atlas was unloaded before. Sizes are in logical units: the number of pixels
+// divided by scale(). If transparent margins were trimmed from a region, its width and height still include the margins.
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu
@@ -27,24 +27,25 @@ public:
     // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
     // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
-    // `area` and `frame` are in logical units. The frame's x and y are the negative offset of the area within the frame.
-    // `density` says how many times more pixels per unit the region has than the rest of the texture; the region's size is
+    // Returns a region of the texture `of`. `area` is the region's position in that texture. `frame` is the region's size with
+    // its trimmed margins; the frame's x and y are the negative widths of the left and top margins. Both are in logical units.
+    // `density` says how many times more pixels per unit the region has than the rest of the texture. The region's size is
     // divided by `density`.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
-    // A transparent texture to draw into with paintInto (gpu/Painter.h).
+    // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
 
     double width() const { return frame_.width; }
     double height() const { return frame_.height; }
     double scale() const;
-    const Rect& area() const { return area_; } // position within the storage, in logical units
+    const Rect& area() const { return area_; } // the region within the whole picture, in logical units
     const Rect& frame() const { return frame_; }
-    const Rect& pixels() const { return pixels_; } // the same area in pixels of the storage
+    const Rect& pixels() const { return pixels_; } // the region within the whole picture, in pixels
 
     // Sets the action that writes this texture's pixels again after the graphics context was lost. Without an action, the texture
     // becomes transparent. Some drivers lose the contents of render targets without notice. With such a driver, the actions of
-    // all textures that were drawn into run once a second. The action gets the texture as its argument. It must not capture a
-    // TexturePtr to the same texture, because then the texture would never be freed.
+    // all textures that were drawn into run once a second. The action gets the texture as its argument. The action must not
+    // capture a TexturePtr to the same texture, because then the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
@@ -57,20 +58,23 @@ private:
     Rect area_, frame_, pixels_;
 };
 
-// A texture with named regions. The descriptor is the XML file that the asset compiler writes next to the texture, in pixels:
-//   <atlas><region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64"
-//   frameHeight="48"/>...
+// A texture with named regions. The regions are read from an XML file that the asset compiler writes next to the texture. All
+// numbers are in pixels:
+//   <atlas>
+//     <region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64" frameHeight="48"/>
+//   </atlas>
 // frameX and frameY are the negative widths of the margins that were trimmed at the left and top. Regions without the frame
-// attributes are not trimmed. With `density="2"`, a region has twice as many pixels per unit as the others.
+// attributes are not trimmed. A region with `density="2"` has twice as many pixels per unit as the other regions.
 class Atlas {
 public:
     Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});
     Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::string, Rect>> regions);
 
     const std::string& name() const { return name_; }
-    TexturePtr find(std::string_view region) const; // null and a log message if it is missing
+    TexturePtr find(std::string_view region) const; // returns null and logs a warning if there is no such region
     bool has(std::string_view region) const;
-    std::vector<TexturePtr> all(std::string_view prefix) const; // sorted by name; logs a message if there is none
+    // Returns all regions whose names begin with `prefix`, sorted by name. Logs a warning if there are none.
+    std::vector<TexturePtr> all(std::string_view prefix) const;
     std::vector<std::string> names(std::string_view prefix = {}) const;
     TexturePtr texture() const { return texture_; }
     void add(std::string region, const Rect& area, const Rect& frame = {}, double density = 1);
