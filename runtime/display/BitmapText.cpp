@@ -12,7 +12,7 @@
 
 namespace rt {
 
-// Lengths are given for the font's own size.
+// All lengths in this class apply to a text in the font's own size.
 class BitmapFont {
 public:
     struct Glyph {
@@ -59,7 +59,7 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
     }
     auto font = std::make_shared<BitmapFont>();
     const double scale = glyphs->scale();                    // the lengths in the descriptor are in pixels
-    font->size = std::abs(info->number("size", 12)) / scale; // a negative size excludes the font's internal leading
+    font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {
         BitmapFont::Glyph glyph{
@@ -96,25 +96,25 @@ struct BitmapText::Lines {
     };
     std::shared_ptr<BitmapFont> font;
     double scale = 1;
-    std::vector<Letter> letters; // at the font's own size, relative to the text's top left corner
-    Rect bounds;                 // within the box
+    std::vector<Letter> letters; // positions are for the font's own size and relative to the text's top left corner
+    Rect bounds;                 // the position and size of the text in its box
 
     struct Row {
         std::size_t first;
         double width;
     };
 
-    // Breaks lines at spaces if they are wider than `room`. Returns the rows.
+    // Places all letters in rows. If a row is wider than `room`, breaks it at the last space. Returns the rows.
     std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
         letters.clear();
         std::vector<Row> rows{{0, 0}};
         std::size_t wordStart = 0; // index of the first letter after the last space
         double x = 0, wordX = 0, beforeBlank = 0;
-        bool broke = true; // true while the row has no space to break at
+        bool canBreak = false; // true if the current row contains a space
         char32_t before = 0;
         const auto newRow = [&](std::size_t first) {
             rows.push_back({first, 0});
-            broke = true;
+            canBreak = false;
         };
         for (const char32_t letter : text) {
             if (letter == '\n') {
@@ -130,12 +130,12 @@ struct BitmapText::Lines {
             if (letter == ' ') {
                 beforeBlank = rows.back().width;
                 x += advance;
-                wordStart = letters.size(), wordX = x, broke = false;
+                wordStart = letters.size(), wordX = x, canBreak = true;
                 continue;
             }
             letters.push_back({glyph, x, double(rows.size() - 1) * font->lineHeight});
             x += advance;
-            if (x > room && !broke) {
+            if (x > room && canBreak) {
                 rows.back().width = beforeBlank;
                 newRow(wordStart);
                 for (std::size_t i = wordStart; i < letters.size(); ++i) {

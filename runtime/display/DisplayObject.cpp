@@ -94,7 +94,8 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Converts through the nearest common ancestor. This also works off the stage, and if an object above that ancestor has scale 0.
+// Converts through the nearest common ancestor of both objects. So the result is correct even if the objects are not on the
+// stage, or if an object above the common ancestor has scale 0.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {
@@ -105,7 +106,7 @@ Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
         }
         m = up->matrix() * m;
     }
-    return space.matrixToRoot().inverse() * m; // separate trees: as if both roots had the same parent
+    return space.matrixToRoot().inverse() * m; // no common ancestor: convert as if both roots had the same parent
 }
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
@@ -137,7 +138,7 @@ void DisplayObject::dispose() {
     if (disposed() || closing_) return;
     closing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
-    removeFromParent(); // before the children are freed, so that event handlers see the complete subtree
+    removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
     tellRemovedFromStage();
     disposeContents();
     offAll();
@@ -150,7 +151,7 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 }
 
 void DisplayObject::dispatch(Event& event) {
-    // The old target is restored at the end, because a handler may dispatch the event that it is handling to another object.
+    // Restore the old target at the end, because a handler may dispatch the event that it is handling to another object.
     Dispatcher* const outer = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
         notify(event);

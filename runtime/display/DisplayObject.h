@@ -17,23 +17,25 @@ class Sprite;
 class DisplayObject;
 using DisplayPtr = std::shared_ptr<DisplayObject>;
 
-// Constructs a display object and then calls its virtual created(). Every display object is made this way.
+// Constructs a display object and then calls its virtual function created(). Create every display object with this function.
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
 // A node of the display tree. A parent owns its children; a child has a raw pointer to its parent. `dispose()` removes the object
-// from its parent, disposes of its children and immediately stops every listener, tween and timer that belongs to it. The memory
-// is freed at the end of the frame. Disposing twice is harmless. An object that was only removed can be added again.
+// from its parent, disposes of its children and immediately stops every listener, tween and timer that the object owns. The
+// object is destroyed at the end of the game step, or later if somebody still holds a pointer. Calling `dispose()` twice is
+// harmless. An object that was removed from its parent without `dispose()` can be added again.
 class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
-    // Sent after the tree has changed: `parent()` already returns the new parent or null. Handlers may add, move and free any
-    // object.
-    static constexpr const char* ADDED = "added";                 // to the object itself, when it gets a parent
-    static constexpr const char* REMOVED = "removed";             // to the object itself, when it loses its parent
-    static constexpr const char* ADDED_TO_STAGE = "addedToStage"; // to every node of the subtree, parents first
+    // ADDED and REMOVED are sent to an object that gets or loses its parent. ADDED_TO_STAGE and REMOVED_FROM_STAGE are sent to
+    // every object that comes onto the stage or leaves it, parents first. All four events are sent after the change: `parent()`
+    // already returns the new parent, or null. Handlers may add, move and dispose of any object.
+    static constexpr const char* ADDED = "added";
+    static constexpr const char* REMOVED = "removed";
+    static constexpr const char* ADDED_TO_STAGE = "addedToStage";
     static constexpr const char* REMOVED_FROM_STAGE = "removedFromStage";
-    static constexpr const char* FRAME = "frame"; // in every game step (1/60 s) while the object is on the stage
-    static constexpr const char* TOUCH = "touch"; // see display/Touch.h
+    static constexpr const char* FRAME = "frame"; // sent in every game step (1/60 s) while the object is on the stage
+    static constexpr const char* TOUCH = "touch"; // sent as a TouchEvent, see display/Touch.h
 
     DisplayObject();
     ~DisplayObject() override;
@@ -64,7 +66,7 @@ public:
     virtual void setAlpha(double alpha);
     bool visible() const { return visible_; }
     virtual void setVisible(bool on);
-    bool touchable() const { return touchable_; } // if false, the whole subtree ignores touches
+    bool touchable() const { return touchable_; } // if false, the object and its children ignore touches
     virtual void setTouchable(bool on);
 
     // Size in the parent's coordinates, including all children, even hidden ones. The setters change the scale.
@@ -93,14 +95,15 @@ public:
     void setBlend(Blend blend) { blend_ = blend; }
     FilterPtr filter() const { return filter_; }
     void setFilter(FilterPtr filter) { filter_ = std::move(filter); }
-    // In local coordinates. Anything outside is not drawn and ignores touches.
+    // The clip rectangle, in local coordinates. Parts of the object and its children that lie outside are not drawn and ignore
+    // touches.
     const std::optional<Rect>& clip() const { return clip_; }
     void setClip(std::optional<Rect> clip) { clip_ = clip; }
 
     Sprite* parent() const { return parent_; }
     DisplayObject* root(); // the topmost ancestor, or the object itself
     bool onStage() const;
-    bool isInside(const DisplayObject& ancestor) const; // also true for the object itself
+    bool isInside(const DisplayObject& ancestor) const; // also true if `ancestor` is this object
     void removeFromParent(bool dispose = false);
     virtual void dispose();
     bool disposed() const { return !alive(); }
@@ -112,7 +115,8 @@ public:
     void dispatch(Event& event) override; // also notifies the ancestors if the event bubbles
     using Dispatcher::dispatch;
 
-    // Draws in local coordinates. The painter has already applied the object's position, alpha, clip and so on.
+    // Draws the object in local coordinates. The painter has already applied the object's position, alpha, clip rectangle and so
+    // on.
     virtual void paint(Painter& painter) const = 0;
     template <class T = DisplayObject>
     std::shared_ptr<T> shared() {
@@ -120,11 +124,13 @@ public:
     }
 
 protected:
-    virtual void created() {} // called after construction, when virtual calls reach the subclass
+    virtual void created() {} // called by make() after construction; unlike the constructor, it can call virtual functions
     bool hittable() const { return visible_ && touchable_; }
     bool clipped(Point local) const { return clip_ && !clip_->contains(local); }
-    virtual Rect boundsThrough(const Matrix& matrix) const; // bounds after transformation; tight even if children are rotated
-    virtual void listTree(std::vector<DisplayPtr>& nodes);  // appends the subtree, parents first
+    // Returns the bounds of the object after each point was transformed with `matrix`. Even if children are rotated, the bounds
+    // are no larger than necessary.
+    virtual Rect boundsThrough(const Matrix& matrix) const;
+    virtual void listTree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
 
 private:
     template <class T, class... Args>
@@ -138,7 +144,7 @@ private:
     void tellRemovedFromStage(); // sends REMOVED_FROM_STAGE once to each node that has received ADDED_TO_STAGE
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
-    double skew_ = 0; // of the y axis, in radians; only setMatrix() sets it
+    double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it
     bool visible_ = true, touchable_ = true;
     bool isStage_ = false;
     bool staged_ = false;  // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE

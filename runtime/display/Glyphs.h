@@ -9,22 +9,23 @@
 
 namespace rt {
 
-// A cache of rasterised letters. A counter shows the same ten digits in every frame, and stroking a digit costs more than all
-// other steps of drawing it.
+// A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing a letter's
+// stroke is slow.
 class Glyphs {
 public:
     struct Mask {
-        int x = 0, y = 0, width = 0, height = 0; // x and y: relative to the pixel of the letter's origin
-        std::vector<std::uint8_t> coverage;
+        int x = 0, y = 0, width = 0, height = 0; // in pixels; x and y are relative to the letter's origin
+        std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
-    static constexpr int phases = 4; // number of horizontal subpixel positions
-    // The gap that should remain between a dot and its stem, as a multiple of `weight`. This is also the furthest
-    // that a part of a letter is moved.
+    static constexpr int phases = 4; // a letter can start at this many positions within a pixel
+    // The gap that should remain between the dot and the stem of a letter such as "i", as a multiple of `weight`. No part of a
+    // letter is moved further than this.
     static constexpr double apart = 1.5;
 
-    // `scale`: pixels per unit of the font size. `stroke`: width in pixels of the line along the letter's edge; half of the line
-    // lies outside the letter. `weight`: the part of `stroke` that makes the letter bolder; the rest is an outline. `phase`: the
-    // subpixel position, from 0 to `phases` - 1.
+    // Returns a letter from the cache, or rasterises it. The letter's size in pixels is the font's size multiplied by `scale`.
+    // `stroke` is the width in pixels of the line that is drawn along the letter's edge; half of the line lies outside the
+    // letter. `weight` is the part of `stroke` that makes the letter bolder; the rest is an outline. `phase` is the letter's
+    // position within a pixel, from 0 to `phases` - 1.
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 
 private:
@@ -40,7 +41,7 @@ private:
     std::size_t bytes_ = 0;
 };
 
-// How much of each pixel of a text is covered by letters, from 0 to 255.
+// Stores for each pixel of a text how much of the pixel is covered by letters, from 0 to 255.
 struct Coverage {
     Coverage(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
     void add(const Glyphs::Mask& mask, int x, int y);

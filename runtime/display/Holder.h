@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// An invisible container with a size of its own. It can be touched anywhere within that size.
+// A container that has a size even if it is empty. It can be touched anywhere within this size.
 class Holder : public Sprite {
 public:
     Holder(double width, double height) : width_(width), height_(height) {}

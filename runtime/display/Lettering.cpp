@@ -22,8 +22,8 @@ namespace rt {
 namespace {
 
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
-// A text fits even if its lines are taller than the box by this fraction of the font size, because the top and bottom of a line
-// are empty.
+// A text also counts as fitting if its lines are taller than the box by this fraction of the font size, because the top and
+// bottom of a line are empty.
 constexpr double slack = 0.2;
 constexpr double smallestSize = 5;                     // TextFit::Shrink makes no text smaller than this
 constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
@@ -31,11 +31,11 @@ constexpr double largestSize = 4096, widestLine = 1e6; // larger values would ov
 struct Font {
     std::string family;
     int weight = 400;    // 100 to 900
-    double tracking = 0; // extra space between letters, as a fraction of the font size
+    double tracking = 0; // additional space between letters, as a fraction of the font size
     double embolden = 0; // width of a stroke that makes letters bolder, as a fraction of the font size
 };
 
-// The game's default font. Its tracking includes the width of the stroke, which would otherwise narrow the gaps between letters.
+// The game's default font. The stroke makes the letters wider, so the tracking includes the stroke's width.
 const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
@@ -46,7 +46,7 @@ public:
         warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
-        pango_context_set_round_glyph_positions(context_, false); // so that lines break at the same words at every scale
+        pango_context_set_round_glyph_positions(context_, false); // otherwise lines could break at other words at another scale
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
@@ -96,7 +96,7 @@ private:
         FcObjectSet* nothing = FcObjectSetCreate();
         FcFontSet* found = FcFontList(nullptr, wanted, nothing);
         if (!found || found->nfont == 0)
-            log::error("The font \"{}\" is not installed and does not lie beside the program", family);
+            log::error("The font \"{}\" is neither installed nor in the game's folder \"fonts\"", family);
         if (found) FcFontSetDestroy(found);
         FcObjectSetDestroy(nothing);
         FcPatternDestroy(wanted);
@@ -123,9 +123,9 @@ void registerFont(std::string name, std::string file, double tracking, double em
 
 struct Lettering::Lines {
     std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> layout;
-    double nominal;  // font size of the layout; to shrink a text, its finished lines are scaled
-    double embolden; // width of the stroke that makes letters bolder, at the nominal size
-    double shrunk = 1;
+    double nominal;            // the font size for which `layout` was made
+    double embolden;           // width of the stroke that makes letters bolder, at the font size `nominal`
+    double shrunk = 1;         // factor by which the finished lines are scaled to shrink the text
     std::vector<Point> starts; // start of each line's baseline, in the box
     bool blank = true;
 
@@ -144,7 +144,7 @@ struct Lettering::Lines {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
     }
 
-    // The last character of a line, without the space or line break after it. Do not call this for the last line.
+    // Returns the last character of a line, not counting a space or line break. Do not call this for the last line.
     char endOf(int line) const {
         const char* const text = pango_layout_get_text(layout.get());
         int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
@@ -152,8 +152,9 @@ struct Lettering::Lines {
         return text[end];
     }
 
-    // True if the last line is shorter than half of the longest one, unless the last line is a sentence of its own. Compares the
-    // number of characters instead of the widths, so that a countdown at the end of a text does not change its line breaks.
+    // Returns true if the last line is shorter than half of the longest line. Returns false if a new sentence begins in the last
+    // line. Compares the number of characters instead of the widths, so that a countdown at the end of a text does not change the
+    // line breaks.
     bool endsShort() const {
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
@@ -169,14 +170,14 @@ struct Lettering::Lines {
         return false;
     }
 
-    // Makes the lines narrower until the last line is not much shorter than the others and no line ends with a hyphen. Gives up
-    // if the text would need an additional line.
+    // Reduces the width at which lines break until the last line is not much shorter than the other lines and no line ends with a
+    // hyphen. Gives up if the text would need an additional line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
         while (endsShort() || partsWords()) {
             const double narrower = widest() - 1;
-            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // do not break words only to even out the lines
+            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // do not break words just to make the lines more even
             wrapAt(narrower);
             if (count() > needed || widest() > narrower) {
                 pango_layout_set_wrap(layout.get(), wrap);
@@ -186,7 +187,7 @@ struct Lettering::Lines {
         }
     }
 
-    // Calls visit(font, letter, place) for every visible letter; `place` is the letter's origin in the box.
+    // Calls visit(font, letter, place) for every visible letter. `place` is the position of the letter's origin in the box.
     template <class Visit>
     void eachLetter(const Visit& visit) const {
         for (int i = 0; i < count(); ++i) {
@@ -200,7 +201,7 @@ struct Lettering::Lines {
                     const Point at{fromPango(x + item->start_x_offset + glyph.geometry.x_offset),
                                    fromPango(glyph.geometry.y_offset - item->y_offset)};
                     x += glyph.geometry.width;
-                    // Skip letters that no font contains. Their space stays empty.
+                    // Skip letters that no font contains and leave their space empty.
                     if (scaled && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
                         visit(scaled, glyph.glyph, starts[std::size_t(i)] + at * shrunk);
                 }
@@ -229,8 +230,8 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // The font's kerning is made for letters without a stroke. With the stroke, "21" would touch, and the gap in "L F" would
-        // almost close.
+        // Turn off kerning, because the font's kerning is made for letters without a stroke. With the stroke, the digits of "21"
+        // would touch, and the space in "L F" would almost disappear.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);
@@ -318,7 +319,7 @@ Tone tone(Color color, double alpha) {
     return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
 }
 
-// The colours of a glow for each strength from 0 to 255.
+// Returns the colours of a glow. The index is the glow's strength at a pixel, from 0 to 255.
 std::array<Tone, 256> tones(const TextEffect& effect) {
     std::array<Tone, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
@@ -364,7 +365,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         std::uint32_t& pixel = picture.pixels()[i];
         const Tone& t = table[std::size_t(glow)];
         const float alpha = float(pixel >> 24) / 255;
-        // An inner glow lies on the letters, an outer glow lies under them.
+        // Draw an inner glow on top of the letters, and an outer glow below them.
         const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
         const auto part = [&](int shift, float added) {
             return std::uint32_t(std::min(float(pixel >> shift & 255) * theirs + added * ours + 0.5F, 255.0F)) << shift;
@@ -373,7 +374,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     }
 }
 
-// Draws `shape` in one colour below everything that has been drawn so far.
+// Fills `shape` with one colour, below everything that has been drawn so far.
 void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;

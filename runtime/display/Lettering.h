@@ -7,13 +7,13 @@
 
 namespace rt {
 
-// Line metrics as fractions of the font size. They are the same for all fonts, so that a name in another script does not move the
-// lines around it.
+// The height of a line above and below its baseline, and in total, as fractions of the font size. All fonts use the same values,
+// so that a player's name in another script does not move the neighbouring lines.
 struct LineMetrics {
     static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
 };
 
-// A text laid out in lines within its box. It can be drawn at any scale. Lengths are in the units of the box.
+// A text that is laid out in lines within a box. It can be drawn at any scale. All lengths are in the units of the box.
 class Lettering {
 public:
     Lettering(const std::string& text, const TextFormat& format, TextFit fit, double width, double height);
@@ -24,9 +24,9 @@ public:
     bool fits() const { return fits_; }
     bool empty() const; // true if the text is blank
 
-    // The largest area that the letters and their effects can cover.
+    // Returns an area that contains all letters with their effects.
     Rect inked(const std::vector<TextEffect>& effects, double scale) const;
-    // `corner` is the position of the bitmap's top left pixel in the box.
+    // Draws the text at `scale` pixels per unit. `corner` is the point of the box that is drawn at the bitmap's top left pixel.
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:

@@ -9,10 +9,11 @@ class Picture : public DisplayObject {
 public:
     explicit Picture(TexturePtr texture = {});
     TexturePtr texture() const { return texture_; }
-    // Keeps the picture's size (before scaling), unless `takeSize` is true or the picture was empty.
+    // The new texture is stretched to the picture's current size. If `takeSize` is true or the picture had no texture, the
+    // picture takes the size of the new texture instead.
     void setTexture(TexturePtr texture, bool takeSize = false);
     Color color() const { return color_; }
-    void setColor(Color color) { color_ = color; } // multiplied with the pixels; white changes nothing
+    void setColor(Color color) { color_ = color; } // each pixel is multiplied by this colour; white changes nothing
     bool smoothing() const { return smoothing_; }
     void setSmoothing(bool on) { smoothing_ = on; }
 
@@ -47,7 +48,7 @@ class Batch : public DisplayObject {
 public:
     struct Item {
         TexturePtr texture;
-        Matrix place; // from the texture's units to those of the batch
+        Matrix place; // converts the texture's units to the batch's units
         Color color = 0xffffff;
         float alpha = 1;
     };

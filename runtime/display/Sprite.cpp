@@ -10,7 +10,7 @@
 namespace rt {
 
 Sprite::~Sprite() {
-    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // somebody else may still hold the child
+    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // another pointer may keep the child alive
 }
 
 std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
@@ -27,7 +27,7 @@ void Sprite::addAt(DisplayPtr child, int index) {
     }
     if (isInside(*child)) return log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
     child->removeFromParent();
-    // A handler of REMOVED may have added the child elsewhere, or freed the child or this sprite.
+    // A handler of REMOVED may have added the child to another parent, or disposed of the child or this sprite.
     if (child->parent_ || child->closing_ || closing_ || isInside(*child)) return;
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
@@ -41,7 +41,7 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         children_.erase(place);
         child.parent_ = nullptr;
         child.tellRemoved();
-        if (dispose) child.dispose(); // even if a handler has added it to another parent
+        if (dispose) child.dispose(); // dispose of the child even if a handler has added it to another parent
     } else if (dispose && !child.parent_) {
         child.dispose();
     }
@@ -100,7 +100,7 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own); // a subclass may have a size of its own
+    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own); // the subclass defines its own size
     Rect all;
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
     return all;
@@ -122,8 +122,9 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    // While the sprite rests, the texture's pixels must match those of the screen, because an interpolated texture looks blurred.
-    // While the sprite moves, nobody notices the blur: the texture may be enlarged by this factor before it is redrawn.
+    // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise the sprite would look
+    // blurred. While the sprite moves, nobody notices the blur, so the texture is redrawn only if it would be enlarged by more
+    // than this factor.
     constexpr double movingBlur = 1.5;
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;

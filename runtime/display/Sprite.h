@@ -18,14 +18,15 @@ public:
     }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
-    void removeChildren(bool dispose = false, int from = 0, int to = -1); // to: last index, -1 = the last child
+    // Removes the children from index `from` to index `to`. If `to` is -1, also removes all children after `from`.
+    void removeChildren(bool dispose = false, int from = 0, int to = -1);
     int childCount() const { return int(children_.size()); }
     DisplayObject* childAt(int index) const; // null if the index is out of range
     DisplayObject* childNamed(std::string_view name) const;
     int indexOf(const DisplayObject& child) const;
     void setIndexOf(DisplayObject& child, int index);
     void swap(DisplayObject& a, DisplayObject& b);
-    void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // stable
+    void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // keeps the order of equal children
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
     // Draws all children into one texture and then shows this texture instead of the children. The texture is redrawn if freeze()
@@ -51,7 +52,7 @@ private:
     mutable TexturePtr frozenPicture_;
     mutable bool frozenLost_ = false; // true if the texture must be redrawn after a lost graphics context
     mutable Rect frozenArea_;
-    mutable double frozenScale_ = 0; // pixels of the picture per unit
+    mutable double frozenScale_ = 0; // pixels of `frozenPicture_` per unit of the sprite
     mutable Matrix shownPlace_;      // matrixToRoot() when the sprite was last painted
 };
 using SpritePtr = std::shared_ptr<Sprite>;

@@ -8,7 +8,7 @@
 namespace rt {
 namespace {
 
-// Two touches still count as taps until the distance between the fingers has changed by this fraction.
+// When the distance between two fingers has changed by this fraction, their touches no longer count as taps.
 constexpr double stray = 0.03;
 
 void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
@@ -95,7 +95,7 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Began) {
         // End an earlier touch with this id if the system has not reported its end.
         if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global);
-        // The system moves the mouse pointer to the finger and may report this as a hover. End the hover.
+        // When a finger touches the screen, the system also moves the mouse pointer there and may report a hover. End this hover.
         if (id != Touch::mouse)
             tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
         DisplayObject& target = under(at);
@@ -109,7 +109,7 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (!moving) return;
     moving->touch.phase = phase;
     moving->touch.previousGlobal = std::exchange(moving->touch.global, at);
-    const Touch told = moving->touch; // a copy, because a handler may begin or cancel touches
+    const Touch told = moving->touch; // copy the touch, because an event handler may change the list of fingers
     movePinch(id, phase == TouchPhase::Ended);
     if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& finger) { return finger.touch.id == id; });
     send(told);
@@ -130,7 +130,7 @@ void Stage::follow(int id) {
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
         TouchEvent event(end);
-        event.bubbles = false; // every object that has left the stage gets its own event
+        event.bubbles = false; // this loop already sends an event to every object that has left the stage
         node->dispatch(event);
     }
 }

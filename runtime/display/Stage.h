@@ -18,17 +18,18 @@ public:
     Sprite& above() { return *above_; }
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
-    // Returns an image of what the player sees, or of one object at its position on the stage.
+    // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object, at its
+    // position on the stage.
     Bitmap snapshot(const DisplayObject* of = nullptr);
 
-    // Called by the window and by tests.
+    // The game window and the tests report input with the following functions.
     void resize(int width, int height);
     // If the target of a touch leaves the stage, the target gets an end event. The touch continues with the nearest ancestor that
     // is still on the stage, and is marked as cancelled. So a list keeps scrolling when the row under the finger is removed, and
     // the end of the touch does not count as a tap.
     void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
-    void zoom(Point centre, double factor); // for the mouse wheel: sends a pinch of a single step
+    void zoom(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch
     bool touching() const { return !fingers_.empty(); }
     void sendFrame(); // sends FRAME to every object on the stage that listens for it
     void clear();     // for shutDown(): disposes of all objects and removes all listeners
@@ -37,7 +38,7 @@ protected:
     void created() override;
 
 private:
-    using Road = std::vector<Weak<DisplayObject>>; // the object under the finger and all its ancestors
+    using Road = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
     struct Finger {
         Finger(Touch touch, Road road) : touch(std::move(touch)), road(std::move(road)) {}
         Touch touch;

@@ -13,16 +13,17 @@ namespace rt {
 
 namespace {
 
-constexpr double largestPicture = 2048; // longest side in pixels; a larger text is drawn at a lower resolution
+constexpr double largestPicture = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// While a text's scale changes, its texture is redrawn only if it would be enlarged by more than `coarsest` or reduced to less
-// than `finest`. A growing text is redrawn larger than needed, by `growthAhead`. When the scale stays the same, the texture is
-// redrawn to match it exactly.
+// While a text's scale changes, its texture is redrawn only if it would be enlarged by more than the factor `coarsest` or reduced
+// to less than the factor `finest`. If the text is growing, its texture is drawn larger than needed, by the factor `growthAhead`.
+// As soon as the scale stays the same, the texture is redrawn to match the scale exactly.
 constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 } // namespace
 
-// The data that a text keeps between frames: the laid out lines until the text changes, and the texture until anything changes.
+// The data that a text keeps between frames. The laid out lines stay valid until the text, its format or its box changes. The
+// texture also becomes outdated when the effects or the scale change.
 struct Text::Drawn {
     std::optional<Lettering> lettering;
     std::vector<TextEffect> effects;
@@ -30,7 +31,7 @@ struct Text::Drawn {
     int width = 0, height = 0; // of the texture, in pixels
     Rect area;                 // position and size of the texture, in the text's units
     double scale = 0;          // pixels per unit
-    bool stale = true;
+    bool stale = true;         // true if the texture must be redrawn
     double shownScale = 0;
     Ticks shownAt = 0;
     Matrix shownPlace; // matrixToRoot() when the text was last painted
@@ -44,8 +45,8 @@ struct Text::Drawn {
         return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
     }
 
-    // Aligns a resting text with the pixels of the screen, because small letters would be blurred otherwise. A moving text is not
-    // aligned, so that it moves smoothly.
+    // Returns where to draw the texture. A text that does not move is aligned with the pixels of the screen, because small
+    // letters would be blurred otherwise. A moving text is not aligned, so that it moves smoothly.
     Rect areaAt(const Matrix& place) {
         const bool rests = std::exchange(shownPlace, place) == place;
         return rests ? place.onWholePixels(area) : area;
@@ -61,11 +62,12 @@ struct Text::Drawn {
         const Rect inked = lettering->inked(effects, wanted);
         scale = std::min(wanted, largestPicture / std::max({inked.width, inked.height, 1.0}));
         const int neededWidth = int(std::ceil(inked.width * scale)) + 1, neededHeight = int(std::ceil(inked.height * scale)) + 1;
-        // The width of a counter changes with every digit. The texture is a little larger than needed, so that it can be reused.
+        // The width of a changing number is different in almost every frame. So make the texture a little larger than needed, and
+        // reuse it as long as the text fits.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
-        // Aligned to whole pixels of the box, so that lines do not shake when they are redrawn.
+        // Align the texture with whole pixels of the box, so that the lines do not shake when they are redrawn.
         area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
         if (reused)
             texture->upload(picture());
@@ -146,7 +148,8 @@ Rect Text::localBounds() const {
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;
-    // Skip a text that is out of sight. With TextFit::Shrink the box is enough to find this out, without laying out the lines.
+    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, the text cannot be larger than its box, so
+    // this check does not need to lay out the lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);

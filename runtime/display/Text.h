@@ -20,20 +20,22 @@ struct TextFormat {
     int weight = 0;            // 100 to 900; 0: the font's own weight, but at least 700 if `bold`
     Align align = Align::Left; // horizontal
     Align vertical = Align::Top;
-    double leading = 0; // extra space between lines
+    double leading = 0; // additional space between lines
     bool wrap = true;
     bool operator==(const TextFormat&) const = default;
 };
 
-// An effect drawn into the text's texture. Effects are applied in order; each one surrounds the letters and all earlier effects.
+// An effect that is drawn around the letters of a text. If a text has several effects, each effect surrounds the letters and all
+// earlier effects.
 struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
     Color color = 0;
     double alpha = 1;
-    double blurX = 0, blurY = 0;    // Outline: blurX is its width
+    double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // a glow with blur 2 and strength 10 looks like a hard outline
-    double distance = 0, angle = 0; // Shadow: degrees, 0 = to the right, 90 = down
-    // Replaces `color` in glows and shadows: a list of strengths from 0 to 1, each with its colour and alpha.
+    double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
+    // If this list is not empty, glows and shadows use it instead of `color`. Each entry is a strength of the glow, from 0 (its
+    // outer edge) to 1, with the colour and alpha that the glow has there.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -41,9 +43,9 @@ struct TextEffect {
 
 class Lettering;
 
-// Vector text in a box. All properties can be changed at any time, even in every frame; the text is redrawn when it is next
-// shown. Letters that the font lacks are taken from another font. The text is sharp at any scale, except while its scale is
-// changing. Letters that do not fit extend beyond the box and are not cut off.
+// A text in a vector font, laid out in a box. All properties can be changed at any time, even in every frame. Letters that the
+// font lacks are taken from another font. The text is sharp at any scale, except while its scale is changing. If the text does
+// not fit into the box, its letters extend beyond the box and are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -61,7 +63,7 @@ public:
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
     void setBox(double width, double height);
-    Rect textBounds() const; // bounds of the lines, relative to the box
+    Rect textBounds() const; // bounds of the text's lines, relative to the box
     bool fits() const;       // false if letters extend beyond the box
 
     Rect localBounds() const override; // the box; GrowBoth and GrowHeight adapt it to the text
@@ -76,25 +78,26 @@ private:
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    std::shared_ptr<Drawn> drawn_; // the texture's restore action holds a weak_ptr to it
+    std::shared_ptr<Drawn> drawn_; // a shared_ptr, because the texture's restore action needs a weak_ptr to this data
 };
 
-// Registers a font file (TTF, OTF) under a name, and replaces the font that had this name. `tracking` is the extra space between
-// letters, and `embolden` the width of a stroke that makes them bolder; both are fractions of the font size. The names "FontLat",
-// "FontCyr" and "_sans" are preset to the game's default font.
+// Registers a font file (TTF, OTF) under a name. If another font already has this name, that font is replaced. `tracking` is the
+// additional space between letters. `embolden` is the width of a stroke that makes the letters bolder. Both are fractions of the
+// font size. At first, the names "FontLat", "FontCyr" and "_sans" stand for the game's default font.
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
 // Bitmap fonts are registered by name. If another font is registered under the same name, texts switch to the new font. If a font
 // is unregistered, texts that already use it keep it.
 class BitmapFont;
-// Logs a warning and returns null if the descriptor is invalid.
+// `descriptorXml` is a font description in the AngelCode XML format. Logs a warning and returns null if the description is
+// invalid or the texture is missing.
 std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml);
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// Text in a bitmap font. It can share a draw call with neighbouring pictures. Size -1 is the font's own size. Letters that the
-// font lacks are skipped.
+// A text in a bitmap font. It can share a draw call with neighbouring pictures. With size -1, the text has the font's own size.
+// Letters that the font lacks are skipped.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);
@@ -112,7 +115,7 @@ private:
     struct Lines;
     const Lines& lines() const;
     mutable std::shared_ptr<const Lines> lines_; // null: the text must be laid out again
-    mutable std::shared_ptr<BitmapFont> shown_;  // the font in use; stays valid after it is unregistered
+    mutable std::shared_ptr<BitmapFont> shown_;  // the font in use; a shared_ptr, because the font may be unregistered
     std::string text_, font_;
     double width_, height_, size_;
     Color color_;

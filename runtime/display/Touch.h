@@ -15,7 +15,7 @@ struct Touch {
     static constexpr int mouse = 0; // fingers have ids from 1
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
-    Point global, previousGlobal; // in stage pixels; previousGlobal: the position at this touch's previous event
+    Point global, previousGlobal; // the current position, and the position at the touch's previous event, in stage pixels
     // True if the touch does not count as a tap: the system ended it, its target left the stage, or it is part of a pinch.
     bool cancelled = false;
     Weak<DisplayObject> target;
@@ -25,9 +25,9 @@ struct Touch {
     bool isOn(const DisplayObject& object) const; // true if the touch hits the object or one of its descendants
 };
 
-// Bubbles from the target to the root, so a listener on the root sees every touch. Listen with
-// `on(DisplayObject::TOUCH, this, &X::onTouch)` and `void onTouch(TouchEvent& event)`. When the mouse pointer leaves an object,
-// the object gets one event with `left` set.
+// Sent whenever a touch begins, moves or ends, or the mouse pointer hovers over an object. Bubbles from the target to the root,
+// so a listener on the root gets every touch. Listen with `on(DisplayObject::TOUCH, this, &X::onTouch)` and `void
+// onTouch(TouchEvent& event)`. When the mouse pointer leaves an object, the object gets one event with `left` = true.
 class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
@@ -47,7 +47,7 @@ public:
     static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
     Point centre;  // stage pixels
-    double factor; // change of scale since the last event
+    double factor; // change of scale since the last event; above 1 if the fingers move apart
     bool ended;
 };
 
