@@ -62,7 +62,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
     Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
-        // A mirrored drawing gets a negative scale in x or y, whichever leaves the smaller rotation.
+        // The drawing is mirrored: make the x scale or the y scale negative, depending on which leaves the smaller rotation.
         if (std::abs(p.rotation) > 90)
             p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
         else
@@ -107,7 +107,7 @@ public:
     }
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
-    // Calls `keep` for each part of the decoration that is slow to render, also in nested layouts from the same file.
+    // Calls `keep` for each part of the decoration that is slow to render. Includes nested layouts that are in the same file.
     void offerSlowParts(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
@@ -206,7 +206,8 @@ private:
         return true;
     }
 
-    // Applies the scale of the text's group to the font size, so that the text itself needs no scale.
+    // Reads a text with its box. If the drawing scales the text, the font size is changed instead, so that the child needs no
+    // scale.
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
@@ -309,7 +310,7 @@ std::map<std::string, LayoutPtr, std::less<>>& loaded() {
 }
 
 LayoutPtr layoutOf(const svg::FilePtr& file) {
-    static std::vector<const svg::File*> open; // files that are being read; a layout must not contain itself
+    static std::vector<const svg::File*> open; // files that are being read now, to detect a layout that contains itself
     const std::string classPath = classOf(file->path());
     if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
     if (std::ranges::find(open, file.get()) != open.end()) return {};

@@ -21,37 +21,40 @@ struct LayoutFilter {
     bool inner = false;
 };
 
-// A named child of a layout, with its place in the layout's drawing.
+// A named child of a layout, with its position in the layout's drawing.
 struct LayoutChild {
     enum class Kind { Text, Placeholder, Nested };
     Kind kind = Kind::Nested;
     std::string name;
-    std::string classPath; // "ui.clips::TabButton"; "PlaceHolder" for a rectangle without a text; "TextField" for a text
+    std::string classPath; // such as "ui.clips::TabButton"; for a placeholder "PlaceHolder", for a text "TextField"
     std::string baseClass; // direct base class of a nested layout
     double x = 0, y = 0, scaleX = 1, scaleY = 1;
     double rotation = 0;          // degrees
     double width = 0, height = 0; // in the parent's units, before the rotation
     bool visible = true;
     std::vector<LayoutFilter> filters;
-    std::string text; // for texts: the sample text, its format and its effects
+    // `text`, `format` and `effects` are only used if `kind` is Text. `text` is the sample text in the drawing.
+    std::string text;
     TextFormat format;
     std::vector<TextEffect> effects;
-    LayoutPtr layout;                                            // for nested layouts; null: not nested
-    std::vector<std::pair<std::string, std::string>> attributes; // data-* attributes of the element, without "data-"
+    LayoutPtr layout; // the nested layout; null if `kind` is not Nested
+    // Names and values of the element's data-* attributes. The names do not include "data-".
+    std::vector<std::pair<std::string, std::string>> attributes;
 };
 
-// One layout class, read from its SVG file and all files linked there. Frames are numbered from 0.
+// A layout that was read from an SVG file and from the files that it links. A layout has one or more frames: alternative
+// drawings, of which the game shows one at a time. Frames are numbered from 0.
 class Layout {
 public:
     virtual ~Layout() = default;
     virtual const std::string& classPath() const = 0;
-    virtual const std::string& baseClass() const = 0; // empty: none
+    virtual const std::string& baseClass() const = 0; // empty: no base class
     virtual int frameCount() const = 0;
     virtual std::string frameLabel(int frame) const = 0; // empty: no label
-    // The area of everything that is drawn, including named children, strokes and blurred edges.
+    // Returns the area that the whole frame covers, including named children, strokes and blurred edges.
     virtual Rect bounds(int frame) const = 0;
     virtual const std::vector<LayoutChild>& children(int frame) const = 0; // back to front
-    // true if the frame draws anything besides its named children
+    // Returns true if the frame draws anything besides its named children.
     virtual bool hasDecoration(int frame) const = 0;
     virtual const std::vector<LayoutFilter>& filters() const = 0;
     // Draws a frame, with or without its named children. `place` converts the layout's units to pixels.
@@ -60,17 +63,19 @@ public:
     virtual std::string svg(int frame) const = 0;
 };
 
-// Returns the layout with this class path. "ui.clips::TabButton" is the file ui.clips/TabButton.svg in the layout folder. Null
-// and a log message if the file is missing or damaged.
+// Returns the layout with this class path. For example, the class path "ui.clips::TabButton" belongs to the file
+// ui.clips/TabButton.svg in the layout folder. Logs a message and returns null if the file is missing or damaged.
 LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
-void setLayoutFolder(std::string folder);              // by default "layouts" beside the program
-void forgetLayouts();                                  // the next load reads the files again
-void onLayoutsForgotten(std::function<void()> action); // called by forgetLayouts(), to clear caches made from layouts
+void setLayoutFolder(std::string folder); // the default is the folder "layouts" beside the program
+void forgetLayouts();                     // clears the cache, so that loadLayout() reads the files again
+// Registers an action that forgetLayouts() will call. Use it to clear a cache of data that was made from layouts.
+void onLayoutsForgotten(std::function<void()> action);
 
 // For the asset compiler: renders all linked pictures and decorations that have soft shadows, and saves them in the folder
-// "drawn" beside the layout folder. This makes dialogs open many times faster. Pictures that already exist are only rendered
-// again if `anew` is true. Unused pictures are deleted. Returns the number of rendered pictures.
+// "drawn" beside the layout folder. Dialogs then open many times faster, because the game does not need to render the shadows.
+// Pictures that already exist are only rendered again if `anew` is true. Unused pictures are deleted. Returns the number of
+// rendered pictures.
 int drawLinkedPictures(bool anew = false);
 
 } // namespace rt

@@ -12,24 +12,26 @@
 // Functions for reading the SVG files of layouts.
 namespace rt::svg {
 
-// Limit for the number of <use> elements that are followed in one drawing. Without it, recursive <use> elements would never end.
+// The largest number of <use> elements that are followed in one drawing. Without this limit, a <use> element that refers to one
+// of its ancestors would be followed for ever.
 constexpr int mostUses = 10'000;
 
-// A parsed SVG file. Layouts that are made from it keep it in memory.
+// A parsed SVG file. It stays in memory as long as a layout uses it.
 class File {
 public:
-    // Returns the parsed file. Null if it is missing or damaged; the log then names the file and the line.
+    // Reads and parses a file. If the file is missing or damaged, returns null and logs the file's name and the damaged line.
     static std::shared_ptr<const File> open(const std::string& path);
     static void forgetAll();
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    // A prefix made from the hash of the content. It keeps ids unique when several drawings are combined.
+    // Returns a prefix that is made from the hash of the file's content. It is put before the ids of the file's elements, so that
+    // they stay unique when several files are combined into one drawing.
     const std::string& mark() const { return mark_; }
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;
-    pugi::xml_node referred(std::string_view reference) const; // "#id" or "url(#id)"
-    std::string where(pugi::xml_node node) const;              // "file:line"
+    pugi::xml_node referred(std::string_view reference) const; // finds the element for a reference "#id" or "url(#id)"
+    std::string where(pugi::xml_node node) const;              // returns the element's position as "file:line", for log messages
     Rect viewBox() const;
 
 private:
@@ -40,14 +42,17 @@ private:
 };
 using FilePtr = std::shared_ptr<const File>;
 
-// Returns the path of the file that an <image> links; empty: no link. `file` is the file that contains the <image>.
+// Returns the path of the file that an <image> element links, or an empty string if it links no file. `file` is the file that
+// contains the <image> element.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
-std::string property(pugi::xml_node node, const char* name);  // from the style attribute or from the attribute `name`
-std::string inherited(pugi::xml_node node, const char* name); // also looks in the node's ancestors, nearest first
+// Returns the value of a property. It is read from the element's `style` attribute or from the attribute `name`.
+std::string property(pugi::xml_node node, const char* name);
+// Like property(), but if the element does not have the property, returns the value of the nearest ancestor that has it.
+std::string inherited(pugi::xml_node node, const char* name);
 double number(pugi::xml_node node, const char* name, double fallback = 0);
 std::vector<double> numbers(std::string_view list);
-std::optional<Color> color(std::string_view text); // no value for the text "none" and for gradients
+std::optional<Color> color(std::string_view text); // returns no value if `text` is "none" or a gradient
 bool isDefinition(pugi::xml_node node); // true for elements that are not drawn themselves: defs, gradients, filters ...
 bool isHidden(pugi::xml_node node);
 

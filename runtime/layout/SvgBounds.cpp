@@ -12,7 +12,7 @@ namespace rt::svg {
 
 std::string nameOf(pugi::xml_node node) {
     const std::string_view label = node.attribute("inkscape:label").value();
-    // Drawing programs give names like "instance1" to elements that the artist has not named.
+    // Ignore names like "instance1": drawing programs give them to elements that the artist has not named.
     return isFrame(node) || label.starts_with("instance") ? std::string() : std::string(label);
 }
 
@@ -47,9 +47,9 @@ public:
             if (std::isalpha(static_cast<unsigned char>(*at_)))
                 command = *at_++;
             else if (!command || std::toupper(command) == 'Z')
-                return; // damaged path: everything before this place is kept
+                return; // the path is damaged: use only the part that was read so far
             if (!step(command)) return;
-            // If more coordinates follow a move command, they draw lines.
+            // In SVG, a move command can be followed by more coordinates, which draw lines.
             if (command == 'M') command = 'L';
             if (command == 'm') command = 'l';
         }
@@ -68,7 +68,7 @@ private:
         at_ = end;
         return value;
     }
-    double flag() { // reads only one digit, because the next number may follow without a separator
+    double flag() { // reads a single digit, because the next number may follow without a separator
         skip();
         if (*at_ != '0' && *at_ != '1') return failed_ = true, 0;
         return *at_++ - '0';
@@ -139,14 +139,14 @@ private:
         return !failed_;
     }
 
-    // Adds an elliptical arc. SVG gives its end points, but cairo needs its centre. So `round` turns the ellipse into a circle,
-    // whose centre lies on the perpendicular through the middle of the chord.
+    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre. To find the centre, the matrix `round`
+    // turns the ellipse into a circle. The circle's centre lies on the perpendicular through the middle of the chord.
     void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
         if (rx == 0 || ry == 0 || end == here_) return line(end);
         const Matrix round =
             Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
         const Point from = round.apply(here_), to = round.apply(end), chord = to - from;
-        const double half = chord.length() / 2, size = std::max(1.0, half); // radii that are too short are enlarged
+        const double half = chord.length() / 2, size = std::max(1.0, half); // enlarge a circle that is too small for the chord
         const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
         const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (height / (2 * half));
         const double first = std::atan2(from.y - centre.y, from.x - centre.x),
@@ -279,7 +279,7 @@ private:
                           : Rect{};
         }
         if (kind == "text") return letters(node, place);
-        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle counts even if it is not filled
+        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle has bounds even without a fill
     }
 
     Rect shape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
@@ -289,8 +289,8 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // cairo has already transformed the path's points. Without the matrix, it measures them in the units of the result, so
-        // the bounds are exact even if `place` rotates the shape.
+        // Reset the matrix, so that cairo measures the path in the units of the result. The path's points are already
+        // transformed, so the bounds are exact even if `place` rotates the shape.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {
@@ -333,7 +333,7 @@ private:
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0, uses_ = 0; // limits for drawings that contain themselves
+    int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 } // namespace

@@ -9,7 +9,8 @@ bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
 // drawing, or an element in it that is a layout itself.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
-// The <rect> and <text> elements of a named text. `text` is null if the element is not a text, `box` if the text has no box.
+// The <rect> and <text> elements of a named text. `box` is null if the text has no box. Both are null if the element is not a
+// text.
 struct TextParts {
     pugi::xml_node box, text;
     explicit operator bool() const { return bool(text); }

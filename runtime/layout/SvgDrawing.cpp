@@ -18,7 +18,7 @@ namespace rt::svg {
 
 namespace {
 
-constexpr double largestScale = 1.05; // a rendered picture would look blurred if it were enlarged more
+constexpr double largestScale = 1.05; // a rendered picture would look blurred at a larger scale
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -45,7 +45,7 @@ std::shared_ptr<const Bitmap> findReady(const std::string& name) {
     return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
 }
 
-// Properties that elements inherit, with their initial values.
+// Properties that an element inherits from its parent, with the values that they have if nobody sets them.
 constexpr std::pair<const char*, const char*> handedDown[] = {
     {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
     {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
@@ -170,7 +170,7 @@ private:
                 value = "#" + file.mark() + value.substr(1);
             else
                 value = prefixed(file, std::move(value));
-            // The drawing program hides all frames except the selected one. The requested frame must be visible here.
+            // The drawing program hides all frames except the selected frame. Make the requested frame visible.
             if (name == "style" && leftOut("display")) value += ";display:inline";
             if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
         }
@@ -211,7 +211,8 @@ private:
     void child(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool named = !nameOf(node).empty();
-        if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return; // the game's code fills placeholders
+        // Placeholders (rectangles) are never drawn. Other named children are drawn only if `withChildren_` is true.
+        if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return;
         if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
             open("<g" + attributes(file, node) + ">", transform(node));
             contents(file, node, 0);
@@ -260,8 +261,8 @@ private:
         }
     }
 
-    // Replaces a <use> element with a copy of its target. A reference would not be enough: the target may belong to another frame
-    // or a named child, which this drawing leaves out.
+    // Replaces a <use> element with a copy of the element to which it refers. Keeping the <use> element would not be enough,
+    // because it may refer to an element in another frame or in a named child, which this drawing does not contain.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
@@ -305,8 +306,8 @@ private:
     bool ready_;
     bool drawn_ = false;       // true if the current vector part has visible content
     int solid_ = 0;            // above 0 inside an element that cannot be split into parts
-    int copies_ = 0;           // above 0 inside a copy, where ids are left out to keep them unique
-    int depth_ = 0, uses_ = 0; // limits for drawings that contain themselves
+    int copies_ = 0;           // above 0 inside the copy of an element for <use>; ids are omitted there, so that they stay unique
+    int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)

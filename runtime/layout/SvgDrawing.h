@@ -10,17 +10,19 @@
 
 namespace rt::svg {
 
-// One frame of a layout, ready to be drawn. It contains the content of all linked files, because renderers do not follow links in
-// a linked file.
+// One frame of a layout, ready to be drawn. The drawing includes the content of all linked files, because renderers do not follow
+// links in a linked file.
 class Drawing {
 public:
-    // `ready`: true uses the pictures that the asset compiler has rendered; false keeps everything as vector graphics.
+    // If `ready` is true, the drawing uses the pictures that the asset compiler has rendered. If `ready` is false, it consists
+    // only of vector graphics.
     Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
     std::string svg() const; // only for drawings that were made with `ready` = false
 
-    // Receives each part that is slow to render: the file name for its picture, and a function that renders the picture.
+    // A function that is called for each part that is slow to render. `name` is the file name under which the part's picture
+    // should be saved. `draw` renders the picture.
     using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
     void offerSlowParts(const Keep& keep) const;
 
@@ -28,7 +30,7 @@ private:
     friend class Composer;
     struct Part {
         std::string svg;
-        std::shared_ptr<const Bitmap> picture; // drawn instead of `svg`; null: none
+        std::shared_ptr<const Bitmap> picture; // if this is not null, it is drawn instead of `svg`
         Matrix place;
     };
     std::string document(const Part& part) const;
@@ -37,11 +39,12 @@ private:
     bool ready_;
 };
 
-// Soft shadows take longer to render than the rest of a dialog. So the asset compiler renders each linked picture that has soft
-// shadows and saves the result in a folder beside the layouts. The file name is a hash of the linked file's content.
+// Sets the folder in which the asset compiler saves rendered pictures. Soft shadows take longer to render than the rest of a
+// dialog, so the asset compiler renders each linked file that has soft shadows. The name of the saved picture is a hash of the
+// linked file's content.
 void setReadyFolder(std::string folder);
-// Returns the name of the file with the rendered picture. Empty if the drawing has no filters, or if it contains links, frames or
-// named elements.
+// Returns the name under which the rendered picture of `file` is saved. Returns an empty string if the asset compiler does not
+// render this file: it has no filters, or it contains links, frames or named elements.
 std::string readyName(const File& file);
 Bitmap readyPicture(const File& file);
 

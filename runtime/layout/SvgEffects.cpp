@@ -155,8 +155,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     flatten(whole, parts);
     Rect all;
     for (const Result* part : parts) {
-        if (!part->shaped) return area; // a filter with an unclipped flood is not a glow or shadow
-        // Renderers replace a Gaussian blur with three box blurs, which reach 2.83 standard deviations.
+        if (!part->shaped) return area; // the filter is not a glow or shadow: it fills the whole area with a colour
+        // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
         const double reachX = (part->blurX * 2.83 + part->spread) * scale, reachY = (part->blurY * 2.83 + part->spread) * scale;
         const Point shift = place.apply({part->x, part->y}) - place.apply({});
         all =

@@ -7,14 +7,16 @@
 
 namespace rt::svg {
 
-// A text effect that was read from a <filter>. A blur without a colour is stored as a glow with `plain` = true.
+// A text effect that was read from a <filter> element. A blur without a colour is stored as a glow with `plain` = true.
 struct Effect : TextEffect {
     bool plain = false;
 };
-// Converts a <filter> of blurs, floods, offsets and merges into text effects, from the innermost to the outermost.
+// Converts a <filter> element that consists of blurs, floods, offsets and merges into text effects. The effect that is nearest to
+// the letters comes first.
 std::vector<Effect> effects(pugi::xml_node filter);
 
-// Returns the area that `area` covers after the filter is applied. `place` converts the filter's units to the units of `area`.
+// Returns the area that a drawing covers with the filter. `area` is the area that the drawing covers without the filter. `place`
+// converts the filter's units to the units of `area`.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place);
 
 } // namespace rt::svg
