@@ -11,7 +11,7 @@ namespace rt {
 struct Clock::Items {
     struct Item {
         Animatable* what;
-        std::shared_ptr<Animatable> held; // null if the item belongs to somebody else
+        std::shared_ptr<Animatable> held; // null if the clock does not own the item
         // Tells whether a tween's target still exists. If `held` is null, tells whether the item itself still exists.
         OwnerRef life;
         std::uint64_t since; // the step in which the item was added; it does not move in that step
@@ -40,7 +40,7 @@ struct Clock::Items {
         tidy();
     }
 
-    // Erases removed items, but not during advance(), because the running callback may belong to one of them.
+    // Erases the items that were removed. Does nothing during advance(), because the running callback may belong to such an item.
     void tidy() {
         if (!untidy || advancing > 0) return;
         untidy = false;
@@ -112,7 +112,8 @@ void Clock::purge() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// If a callback removes this clock from its parent, the clock still finishes the step, so that its items stay in sync.
+// If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
+// stay in sync.
 void Clock::advance(Ticks time) {
     const bool alone = steps::current() == 0; // true if called outside the frame loop
     if (alone) steps::begin(0);
@@ -159,7 +160,7 @@ void DelayedCall::advance(Ticks time) {
     // A period that is shorter than a step leads to several calls per step; a period of 0 leads to one.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // before the call, because the call may use reset()
+        if (left_ > 0) finished_ = --left_ == 0; // must be set before the call, because the call may use reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

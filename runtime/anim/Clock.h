@@ -19,7 +19,7 @@ class Animatable {
 public:
     virtual ~Animatable() = default;
     virtual void advance(Ticks time) = 0;
-    virtual bool finished() const { return false; } // if true, the clock removes the item
+    virtual bool finished() const { return false; } // if this returns true, the clock removes the item
 
 protected:
     friend class Clock;
@@ -41,10 +41,11 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // For any property. `field` must be a member of the target.
+    // Adds a property that the tween changes, with its end value. The property is accessed through `get` and `set`, or is the
+    // variable `field`, which must be a member of the target. For `key`, see endOf().
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end);
-    // The following properties exist only if the target is a display object.
+    // x() and the functions up to height() may be called only if the target is a display object.
     Tween& x(double end);
     Tween& y(double end);
     Tween& moveTo(double x, double y) { return this->x(x).y(y); }
@@ -58,9 +59,10 @@ public:
     Tween& height(double end);
 
     Tween& delay(double seconds);
-    // A leg is one run from the start values to the end values. 0 legs: repeat for ever.
+    // Repeats the tween. `legs` is the number of runs from the start values to the end values; 0: repeat for ever. `pause` is the
+    // number of seconds between two runs.
     Tween& repeat(int legs, double pause = 0);
-    Tween& reverse(bool on = true); // every second leg runs backwards
+    Tween& reverse(bool on = true); // every second run goes back from the end values to the start values
     // Callbacks do not run after the target, or the given owner, has ended.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
@@ -68,12 +70,14 @@ public:
     Tween& onComplete(Owner* owner, std::function<void()> call);
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
-    double share() const; // progress of the current leg, 0 to 1
-    // Returns the end value of a property. `field` is the variable that was passed to to(), or whose address was passed as `key`.
+    double share() const; // elapsed part of the current run, from 0 to 1
+    // Returns the end value of a property. `field` is the variable that was passed to to(), or the variable whose address was
+    // passed to to() as `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
-    void setEnd(std::size_t property, double end); // `property`: index in the order of adding, from 0
-    // Removes all properties and callbacks, so that the tween can be reused for the same target.
+    void setEnd(std::size_t property, double end); // the property that was added first has the index 0
+    // Removes all properties and callbacks, so that the tween can be reused for the same target. If the clock has already removed
+    // the tween, add it to the clock again.
     void restart(double seconds, Ease ease);
     Owner* target() const; // null after the target has ended
 
@@ -94,7 +98,7 @@ private:
         const Access* access;
         void* object;
         const void* key;
-        double start, end;              // start: NaN until the first movement
+        double start, end;              // `start` is NaN until the tween first changes the property
         std::unique_ptr<Custom> custom; // if not null, `object` points to it
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
@@ -106,7 +110,7 @@ private:
 
     Tween& add(const Access& access, double end);
     Calls& calls();
-    Ticks total() const; // duration of all legs and pauses
+    Ticks total() const; // duration of all runs and the pauses between them
     bool stopped() const { return halted_ || !life_; }
     void move();
 
@@ -116,7 +120,7 @@ private:
     std::vector<Property> properties_;
     Ticks duration_, pause_ = 0;
     Ticks elapsed_ = 0; // negative during the delay
-    int legs_ = 1;      // 0 = for ever
+    int legs_ = 1;      // number of runs; 0: endless
     Ease ease_;
     bool reverse_ = false, started_ = false, finished_ = false;
     std::shared_ptr<Calls> calls_;
@@ -135,12 +139,13 @@ private:
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
-    int times_, left_; // 0 = for ever
+    int times_, left_; // total and remaining number of calls; 0: endless
     bool finished_ = false;
 };
 
-// Clocks can be nested: clock().add(levelClock). Removing a clock from its parent pauses everything on it. An item that is added
-// in one frame first moves in the next. Callbacks may remove any item; removing an item runs no callback.
+// Advances all tweens, delayed calls and animations that were added to it. Clocks can be nested: clock().add(levelClock).
+// Removing a clock from its parent pauses everything on the removed clock. If an item is added during a game step, it first moves
+// in the next step. Callbacks may remove any item. Removing an item does not run its callbacks.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -148,13 +153,14 @@ public:
     Clock& operator=(const Clock&) = delete;
     ~Clock() override;
 
-    // The tween starts at once. Set its properties through the returned reference.
+    // Creates a tween and adds it to this clock. Set the tween's properties through the returned reference.
     Tween& tween(Owner* target, double seconds, Ease ease = Ease::Linear);
     std::shared_ptr<DelayedCall> after(double seconds, Owner* owner, std::function<void()> call);
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
-    // For a clip or clock that the caller owns. The item is removed from this clock when it is disposed of or destroyed.
+    // Adds a frame clip, an armature or a clock that the caller owns. This clock drops the item when it is disposed of or
+    // destroyed.
     template <class T>
     requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
     void remove(const Animatable& item);
@@ -163,7 +169,7 @@ public:
     }
     bool contains(const Animatable& item) const;
 
-    void removeTweens(const Owner* target); // does not remove delayed calls, or tweens on nested clocks
+    void removeTweens(const Owner* target); // removes neither delayed calls nor tweens on nested clocks
     bool hasTweens(const Owner* target) const;
     void purge(); // removes all items without running callbacks
 

@@ -7,18 +7,18 @@
 
 namespace rt {
 
-// A frame animation. It advances only while it is on a clock, sends COMPLETE at the end of each run, and stays on the last
-// picture if it does not loop. An empty clip also sends COMPLETE, in the next step, because the game waits for this event before
-// the next turn.
+// An animation that shows several pictures one after the other. It advances only while it is on a clock. It sends COMPLETE
+// whenever it has shown the last picture. If it does not loop, it then keeps showing the last picture. A clip without pictures
+// sends COMPLETE in the next step, because the game waits for this event before the next turn.
 class FrameClip : public Picture, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete";
 
     FrameClip(std::vector<TexturePtr> frames, double framesPerSecond);
 
-    void play();          // starts over if the clip has ended
-    void pause();         // keeps the current picture
-    void stop();          // back to the first picture
+    void play();          // continues, or starts with the first picture if the clip has ended
+    void pause();         // stops and keeps showing the current picture
+    void stop();          // stops and shows the first picture
     void goTo(int frame); // 0 is the first picture
     bool playing() const { return playing_; }
     bool loop() const { return loop_; }
@@ -35,10 +35,10 @@ private:
 
     std::vector<TexturePtr> frames_;
     double fps_;
-    Ticks elapsed_ = 0; // within the current run
+    Ticks elapsed_ = 0; // since the first picture was last shown
     int frame_ = 0;
     bool playing_ = true, loop_ = true;
-    bool ended_ = false; // true after the last run; play() then starts over
+    bool ended_ = false; // true if the clip has stopped after its last picture
 };
 
 } // namespace rt

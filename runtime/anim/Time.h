@@ -12,19 +12,19 @@ constexpr Ticks ticksPerFrame = 1'000; // the game runs 60 steps per second
 constexpr Ticks ticks(double seconds) { return Ticks(seconds * double(ticksPerSecond) + (seconds < 0 ? -0.5 : 0.5)); }
 constexpr double seconds(Ticks t) { return double(t) / double(ticksPerSecond); }
 
-Ticks now();           // game time since the start; also advances in the background
+Ticks now();           // game time since the program was started; also advances while the game is in the background
 double milliseconds(); // now() in milliseconds
 double wallClock();    // seconds since 1970, UTC; see also driveWallClock()
 void setWallClock(double seconds);
 int timeZoneMinutes(); // minutes east of UTC
 
-// For the frame loop. now() does not change during a step. Clocks compare current() so that an item does not move in the step in
-// which it was added.
+// The frame loop calls begin() and end() around each game step. now() does not change during a step. Clocks use current() to make
+// sure that an item does not move in the step in which it was added.
 namespace steps {
 void begin(Ticks time);
 void end();
-std::uint64_t current();      // the number of the current step; 0 between steps
-void driveWallClock(bool on); // true: wallClock() follows now() instead of the system clock; for tests
+std::uint64_t current();      // the number of the current step; 0 if no step is running
+void driveWallClock(bool on); // for tests: if `on` is true, wallClock() follows now() instead of the system clock
 } // namespace steps
 
 } // namespace rt

@@ -17,7 +17,7 @@ struct Timer {
     OwnerRef owner;
     std::function<void()> call;
     Ticks period = 1;
-    int left = 1; // 0 = for ever
+    int left = 1; // remaining number of calls; 0: until cancelled
 };
 using Due = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
 
@@ -51,7 +51,7 @@ TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> c
 }
 
 TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // A period of 0 means once per frame.
+    // With a period of 0, the timer fires once per frame.
     return set(milliseconds > 0 ? milliseconds : seconds(ticksPerFrame) * 1000, owner, std::move(call), std::max(times, 0));
 }
 
@@ -82,7 +82,7 @@ void Timers::fireDue() {
         if (!timer.owner.alive()) continue;
         guarded("timer", timer.call);
         const auto due = dueTimes.find(id);
-        if (last || due == dueTimes.end()) continue; // done, or cancelled by its own call
+        if (last || due == dueTimes.end()) continue; // the timer has finished, or its callback has cancelled it
         if (timer.left > 0) --timer.left;
         due->second = time += timer.period;
         queue.insert(std::move(node));

@@ -22,7 +22,8 @@ constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 struct Leg {
     Ticks number, elapsed;
 };
-// At the exact end of a leg, that leg is still the current one, so that its end value is shown.
+// Returns the current run (leg) of a repeating tween and the time that has elapsed in this run. A run includes its very last
+// moment, so that the tween reaches the end value before the next run begins.
 Leg legAt(Ticks elapsed, Ticks length) {
     const Ticks number = (elapsed - 1) / length;
     return {number, elapsed - number * length};
@@ -173,7 +174,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // before the call, because the call may restart the tween
+    finished_ = true; // must be set before the call, because the call may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 

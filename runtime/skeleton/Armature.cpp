@@ -19,7 +19,7 @@ struct Armature::Pose {
         }
 
         DisplayPtr picture;
-        Matrix own; // the picture's transform relative to the bone
+        Matrix own; // position, scale and rotation of the picture relative to the bone
         double alpha = 1;
         Bend bend, from;   // the current pose, and the pose when the current state began
         std::string shown; // name of the atlas region; empty if setBonePicture() has replaced the picture
@@ -27,11 +27,11 @@ struct Armature::Pose {
     };
     std::vector<Joint> joints; // by index of the bone
     const Rig::State* state = nullptr;
-    Ticks elapsed = 0; // since the start of the current repetition
-    Ticks fade = 0, faded = 0;
-    int left = 0;         // remaining repetitions; 0 = endless
-    int run = 0;          // number of play() calls; shows whether a listener has started another state
-    bool missing = false; // true if the state is unknown: only COMPLETE is sent
+    Ticks elapsed = 0;         // since the start of the current repetition
+    Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
+    int left = 0;              // remaining repetitions, including the current repetition; 0: endless
+    int run = 0;               // number of play() calls; shows whether a listener has started another state
+    bool missing = false;      // true if the state is unknown: only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
@@ -220,7 +220,7 @@ void Armature::advance(Ticks time) {
     halted_ = false;
     for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
         if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
-        const DisplayPtr nested = pose_->joints[i].picture; // a copy, because a listener may replace the picture
+        const DisplayPtr nested = pose_->joints[i].picture; // keeps the picture alive, because a listener may replace it
         if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(time);
         if (!alive()) return;
     }
@@ -250,7 +250,8 @@ void Armature::advance(Ticks time) {
 }
 
 void Armature::dispose() {
-    // Pictures in other containers are disposed as well, because nothing would move or remove them any more.
+    // Also dispose of pictures that moveBoneTo() has moved to other containers, because nothing would move or remove these
+    // pictures any more.
     const std::vector<Pose::Joint> joints = std::move(pose_->joints);
     pose_->joints.assign(joints.size(), {});
     playing_ = false;
@@ -260,7 +261,7 @@ void Armature::dispose() {
 }
 
 Clock& armatureClock() {
-    // Never deleted, because static objects may still remove armatures from the clock when the program ends.
+    // The clock is never deleted, because static objects may still remove armatures from it when the program ends.
     static Clock* const shared = new Clock;
     if (!clock().contains(*shared)) clock().add(*shared);
     return *shared;

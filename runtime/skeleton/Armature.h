@@ -13,10 +13,11 @@ namespace rt {
 class Armature;
 using ArmaturePtr = std::shared_ptr<Armature>;
 
-// The data of a skeleton file, shared by all armatures that are built from it. File format: art/skeletons/README.md.
+// The data of a skeleton file. All armatures that are built from the file share this data. The file format is described in
+// art/skeletons/README.md.
 class Skeleton;
 using SkeletonPtr = std::shared_ptr<const Skeleton>;
-SkeletonPtr parseSkeleton(std::string_view json);          // null: the file is damaged; the reason is logged
+SkeletonPtr parseSkeleton(std::string_view json);          // returns null and logs the reason if the data is damaged
 const std::string& skeletonName(const Skeleton& skeleton); // the name given in the file
 
 // Keeps skeletons and atlases by name and builds armatures from them. Adding a skeleton or atlas under a used name replaces the
@@ -25,15 +26,15 @@ class ArmatureFactory {
 public:
     ArmatureFactory();
     ~ArmatureFactory();
-    bool addSkeleton(std::string name, std::string_view json); // false: the file is damaged; the reason is logged
+    bool addSkeleton(std::string name, std::string_view json); // returns false and logs the reason if the data is damaged
     void addSkeleton(std::string name, SkeletonPtr skeleton);
     void addAtlas(std::string name, AtlasPtr atlas);
     void removeSkeleton(std::string_view name);
     void removeAtlas(std::string_view name);
     bool hasSkeleton(std::string_view name) const;
-    // Builds the armature with this name; null and a log message if there is none. If `skeleton` is empty, searches all
-    // skeletons. If `atlas` is empty, uses the atlas that has the same name as the skeleton. Without an atlas, the armature has
-    // no pictures.
+    // Builds the armature with the name `armature`. Returns null and logs a warning if there is no such armature. If `skeleton`
+    // is empty, searches all skeletons. If `atlas` is empty, uses the atlas that has the same name as the skeleton. If this atlas
+    // is missing, the armature has no pictures.
     ArmaturePtr build(std::string_view armature, std::string_view skeleton = {}, std::string_view atlas = {}) const;
 
 private:
@@ -48,13 +49,13 @@ public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
     static constexpr const char* LOOP = "loop";         // any other repetition has ended; data: the state's name
 
-    struct Rig; // the armature's part of the skeleton data, shared
+    struct Rig; // the part of the skeleton data that describes this armature
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
     ~Armature() override;
 
-    // Plays the animation of a state. times: number of repetitions, 0 = endless, -1 = as set in the skeleton file. fadeIn:
-    // seconds, -1 = as set in the skeleton file. If the state is unknown, logs a warning, returns false and sends COMPLETE in the
-    // next step.
+    // Plays the animation of a state. `times` is the number of repetitions; 0: endless. `fadeIn` is the number of seconds in
+    // which the armature moves from its current pose into the animation. For both, -1 means the value from the skeleton file. If
+    // the state is unknown, logs a warning, returns false and sends COMPLETE in the next step.
     bool play(std::string_view state, int times = -1, double fadeIn = -1);
     void stop();
     const std::string& state() const { return state_; }
@@ -62,7 +63,7 @@ public:
     bool playing() const { return playing_; }
 
     std::vector<std::string> bones() const;                  // names of all bones, back to front
-    DisplayObject* bonePicture(std::string_view bone) const; // the bone's current picture; null: none
+    DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
     // Replaces the bone's picture; null: the bone shows nothing. The new picture's current position, scale and alpha become
     // relative to the bone. The old picture is taken off the stage, but not disposed.
     void setBonePicture(std::string_view bone, DisplayPtr picture);

@@ -29,7 +29,8 @@ namespace {
 
 using Rig = Armature::Rig;
 
-// Finds an easing by its name; none: the name is "step". Common easings have short names, as in the clips of the atlases.
+// Returns the easing with this name. Returns no value for "step", which makes the bone jump. Common easings also have short
+// names.
 std::optional<Ease> easeOf(const std::string& name) {
     static constexpr std::pair<std::string_view, Ease> words[] = {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},

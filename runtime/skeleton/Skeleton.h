@@ -9,11 +9,12 @@
 
 namespace rt {
 
-// Position, rotation, scale and opacity of a bone: either its rest pose, or the difference from that pose.
+// Position, rotation, scale and opacity of a bone. This is either the bone's rest pose, or a change that is applied to the rest
+// pose.
 struct Bend {
     double x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, opacity = 1; // rotation in degrees
 
-    Bend towards(const Bend& end, double share) const;
+    Bend towards(const Bend& end, double share) const; // interpolates: 0 returns this pose, 1 returns `end`
     Matrix matrix() const;
 };
 
@@ -22,22 +23,22 @@ struct Armature::Rig {
         std::string name, picture;
         int parent = -1; // index in `bones`; -1: none
         Bend rest;
-        std::optional<Point> pivot;        // the point of the picture at the bone's origin; none: the picture's centre
-        std::shared_ptr<const Rig> nested; // shown instead of a picture; null: none
+        std::optional<Point> pivot;        // the point of the picture that lies at the bone's origin; none: the picture's centre
+        std::shared_ptr<const Rig> nested; // an armature that the bone shows instead of a picture; null: no armature
     };
     struct Key {
         Ticks at = 0;
         Bend bend;
-        std::optional<Ease> ease; // easing of the movement from the previous key; none: the bone jumps
-        std::string picture;      // shown from this key on; empty: the picture does not change
+        std::optional<Ease> ease; // easing of the movement from the previous key; none: the bone jumps to this key
+        std::string picture;      // the picture that the bone shows from this key on; empty: the picture does not change
     };
     struct State {
         Ticks length = 0;
-        int times = 1; // 0 = for ever
+        int times = 1; // number of repetitions; 0: endless
         double fadeIn = 0;
-        std::map<int, std::vector<Key>> tracks; // keys by index of the bone
-        // States that nested armatures play, by index of the bone. Without an entry, a nested armature plays the state of the
-        // same name.
+        std::map<int, std::vector<Key>> tracks; // the keys of each bone, by the bone's index
+        // The states that nested armatures play, by the bone's index. If a nested armature has no entry, it plays the state that
+        // has the same name as this state.
         std::map<int, std::string> nestedStates;
     };
 

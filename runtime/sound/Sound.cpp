@@ -28,15 +28,16 @@ using Clock = std::chrono::steady_clock;
 using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
-// Sounds are faded, because a sudden end or change of volume is heard as a click. The music's volume changes by `volumeStep`
-// every `volumePause`: music at volume 0.4 fades out in 0.15 s.
+// Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by at most
+// `volumeStep` in each `volumePause`. For example, music at volume 0.4 fades out in 0.15 s.
 constexpr auto effectFade = 150ms, volumePause = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
 // A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
 // device.
 constexpr auto patience = 3s;
-constexpr auto rest = 60s; // time in the background until the device is closed, so that it can sleep
+// After the game has been in the background for this long, the sound device is closed, so that it can save power.
+constexpr auto rest = 60s;
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
@@ -50,15 +51,15 @@ struct Voice {
     Channel channel = 0; // 0: no sound
     std::string path;
     double volume = 1;
-    int times = 1; // 0 = for ever
-    Clock::time_point since;
+    int times = 1;           // 0: endless
+    Clock::time_point since; // the time at which the game requested the sound
 
-    // True if it is too late to start this sound. Only looping sounds may start late. Otherwise a device that comes back would
-    // play all clicks of the last minute at once.
+    // Returns true if it is too late to start this sound. Only looping sounds may start late. Otherwise a device that is
+    // connected again would play all effects of the last minute at once.
     bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
-// All sounds that the game wants to play now.
+// All sounds that should play now.
 struct Wishes {
     std::array<Voice, 64> effects;
     Voice music;
@@ -72,11 +73,11 @@ struct Wishes {
 // An open sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // If `listed` is true, opens a device only if the system lists one: the audio libraries print errors to the terminal if they
-    // cannot open any.
+    // If `listed` is true, this constructor opens a device only if the system lists at least one device. Otherwise the audio
+    // libraries would print errors to the terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
-        SDL_AddEventWatch(watch, this); // must run before the device is opened, because the device may be removed immediately
+        SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
         Mix_AllocateChannels(int(2 * places_.size()));
         for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
@@ -85,7 +86,7 @@ public:
         open_ = true;
     }
     ~Device() {
-        // Without a successful SDL_InitSubSystem, SDL_QuitSubSystem would stop the window's events.
+        // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(), because it would stop the window's events.
         if (!ready_) return;
         SDL_DelEventWatch(watch, this);
         Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device
@@ -97,7 +98,7 @@ public:
     Device(const Device&) = delete;
     Device& operator=(const Device&) = delete;
 
-    // Some drivers report that a device was removed. Others only stop requesting sound.
+    // Returns false if the device was removed. Some drivers report the removal, others only stop requesting sound data.
     bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < patience; }
 
     // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
@@ -110,12 +111,15 @@ public:
         if (Mix_PlayingMusic()) heard.insert(heardMusic_);
         return heard;
     }
-    bool fades() const { return fades_; } // true while the music's volume changes, one step per call of play()
+    // Returns true while the music's volume is changing. Each call of play() then changes the volume by one step.
+    bool fades() const { return fades_; }
 
 private:
+    // Plays one entry of Wishes::effects. Each place uses two channels of SDL_mixer in turn, so that the previous effect can fade
+    // out while the next effect starts.
     struct Place {
-        Channel heard = 0; // the last effect that was given to this place
-        int channel = 0;   // a channel of SDL_mixer; each place has two, so that the previous effect can fade out
+        Channel heard = 0; // the last effect that was started here
+        int channel = 0;   // the SDL_mixer channel that plays this effect
     };
     struct Free {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
@@ -123,8 +127,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // `which` is 0 if the game does not use the removed device, such as the speakers of a monitor. With SDL 3, `which` is
-        // also 0 for the game's own device if the sound server has ended. In this case, the list of devices is empty.
+        // `which` is 0 if the game did not use the removed device, such as the speakers of a monitor. If the sound server has
+        // ended, SDL 3 also reports 0 for the device that the game uses. In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
@@ -172,8 +176,9 @@ private:
     bool fades_ = false;
 };
 
-// The game's main thread only changes the list of sounds that should play (`Wishes`). A second thread plays them, because opening
-// devices and files may block. If a device is lost, the second thread opens another device and plays the same list on it.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). A second thread, the sound thread, plays
+// these sounds, because opening devices and files may block. If the device is lost, the sound thread opens another device and
+// plays the looping sounds on it.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }
@@ -183,7 +188,7 @@ public:
     Channel play(const std::string& file, double volume, int times) override {
         const Voice next = voice(file, volume, times);
         change([&next](Wishes& wishes) {
-            // Use a free place, or replace the oldest sound that does not loop.
+            // Use a free entry of the list. If there is none, replace the oldest effect that does not loop.
             const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
@@ -246,7 +251,7 @@ private:
             log::error("No sound named {} in {}", file, folder_);
             return {};
         }
-        // Limit the length of the list, because only tests empty it by calling played().
+        // Limit the length of this list, because only the tests call played(), which empties the list.
         if (played_.size() == 1000) played_.erase(played_.begin());
         played_.push_back(file);
         return {++last_, path, volume, times, Clock::now()};
@@ -293,6 +298,7 @@ private:
     mutable std::mutex mutex_; // guards wishes_ and the flags below; never locked during a blocking call
     std::condition_variable changed_;
     Wishes wishes_;
+    // `news_` is true if `wishes_` or another flag has changed since the sound thread last checked them.
     bool news_ = false, paused_ = false, ended_ = false;
     std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
 };
@@ -310,7 +316,7 @@ Sound& sound() {
 }
 
 bool endSound() {
-    if (instance() && !instance()->end()) return false; // the thread still uses the mixer
+    if (instance() && !instance()->end()) return false; // do not destroy the mixer, because the sound thread still uses it
     instance().reset();
     return true;
 }
