@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Base class for tweens of one display object. The object stays on the stage when the tweens end.
+// Base class for short animations of one display object. The object stays on the stage when the animation ends.
 class BaseItemAnimation : public Effect {
 public:
     explicit BaseItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}

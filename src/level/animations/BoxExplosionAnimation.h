@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Throws clouds out of an opened box: bright clouds with a rainbow behind them, or dark clouds if the box is bad.
+// Throws clouds out of an opened box to all affected cells. A good box throws bright clouds that leave a rainbow behind, a bad
+// box throws dark clouds.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)
@@ -22,7 +23,7 @@ protected:
 
 private:
     const bool good_;
-    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // the last position of each flying cloud
+    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // position of each flying cloud at its previous update
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A cherry bomb that has run out grows and fades. No other piece moves.
+// The explosion of a cherry bomb whose countdown has ended: the bomb grows and fades. Other pieces do not move.
 class CherryBoomAnimation : public TBombAnimation {
 public:
     explicit CherryBoomAnimation(BubbleCell& cell) : TBombAnimation(cell, Positions{}) {}

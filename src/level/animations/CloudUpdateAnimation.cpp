@@ -13,7 +13,7 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
-constexpr rt::Point corner{-20, -15}; // offset of the picture's corner from the cell's corner
+constexpr rt::Point corner{-20, -15}; // the picture's top left corner, relative to that of the cell
 
 } // namespace
 

@@ -4,11 +4,13 @@
 
 namespace hollyfen {
 
-// One stage of a cloud blows away. The caller must add `item` to the stage; it disposes itself.
+// Shows how one stage of a cloud disappears: its picture grows and fades. The caller must add `item` to the stage. `item`
+// disposes itself at the end.
 class CloudUpdateAnimation {
 public:
     rt::SpritePtr item = rt::make<rt::Sprite>();
-    // `stage` is the overlay code that is removed from the cell; `x` and `y` are the cell's corner.
+    // `stage`: code of the cloud that is removed from the cell, CellType::CLOUD_1 to CLOUD_3. `x`, `y`: top left corner of the
+    // cell.
     void StartCloudUpdateAnimation(int stage, double x, double y);
 };
 

@@ -9,7 +9,8 @@ namespace hollyfen {
 
 namespace {
 constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
-constexpr double grown = 1.2, arrived = 0.5; // relative to the scale at the start
+// Scales of the item in the middle and at the end of its flight, relative to its scale at the start.
+constexpr double grown = 1.2, arrived = 0.5;
 } // namespace
 
 CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer)
@@ -42,8 +43,8 @@ void CollectItemAnimation::fly(double speed) {
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // The level waits for this flight, so it must end even if the item is disposed on its way. A tween's onComplete would not be
-    // called then.
+    // The level waits until the flight has ended. A delayed call reports the end even if the item is disposed during the flight;
+    // the onComplete callback of a tween would not.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

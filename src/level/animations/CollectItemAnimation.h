@@ -5,14 +5,15 @@
 
 namespace hollyfen {
 
-// Moves an item to a point on the screen, usually a target's counter, and disposes it there. When COMPLETE is sent, `item` has
-// not been disposed yet.
+// Lets an item fly to a point on the screen, usually to the counter of a level target. When the item arrives, the animation sends
+// COMPLETE and then disposes the item.
 class CollectItemAnimation : public Effect {
 public:
-    // `target` is in stage pixels. The item must be on the stage. It flies in the field's top layer unless another layer is
-    // given.
+    // `item`: must be on the stage. `target`: position in stage pixels. `flightLayer`: the layer in which the item flies; null:
+    // the top layer of the field.
     CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer = nullptr);
-    void start(int delay = 0, double speed = 1); // delay in milliseconds; a `speed` of 2 doubles the flight time
+    // `delay`: milliseconds. `speed`: a factor for the duration of the flight, so with 2 the item flies half as fast.
+    void start(int delay = 0, double speed = 1);
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
 
 private:

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// A piece shrinks and fades.
+// Lets a piece shrink and fade.
 class DestroyItemAnimation final : public BaseItemAnimation {
 public:
     using BaseItemAnimation::BaseItemAnimation;
-    void start(int delay = 0) override; // milliseconds
+    void start(int delay = 0) override; // delay in milliseconds
 
 protected:
     void addItemTweens() override;

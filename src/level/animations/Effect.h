@@ -6,9 +6,10 @@
 
 namespace hollyfen {
 
-// An effect that plays for a while and has no parent: a blast, a flight to a counter, a booster's actor. Create it with makePart.
-// It sends COMPLETE once, when play may go on, and calls leave() as soon as it has nothing more to do. Every callback that uses
-// the effect must name it as its owner.
+// Base class for animations in a running level, such as explosions and boosters. An effect controls display objects, but is not a
+// display object itself. Create effects with makePart(): the level then keeps the effect alive until the effect calls leave(). An
+// effect sends COMPLETE once, as soon as the turn may continue, and may play on after that. Pass the effect as the owner of all
+// callbacks that use it.
 class Effect : public LevelPart {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -22,8 +23,8 @@ protected:
         complete();
         leave();
     }
-    // Wraps a callback that cannot have an owner, such as a tween's onUpdate. The callback does nothing once this effect has
-    // ended.
+    // Wraps a callback for functions that do not take an owner, such as Tween::onUpdate(). After this effect has ended, the
+    // wrapped callback does nothing.
     template <class Call>
     auto owned(Call call) const {
         return [life = ref(), call = std::move(call)] {

@@ -14,11 +14,13 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-constexpr double neighbourTaken = 81; // distance used for direct neighbours, which a far blast would throw off the field
+// A far blast throws near pieces the farthest. For direct neighbours, whose distance is 71, this larger distance is used instead,
+// so that they do not fly too far.
+constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;
 
-// Returns the factor by which a piece's distance from the centre grows.
+// Returns the factor by which the blast increases the distance between a piece and the centre.
 double throwOf(double distance, bool isFar) {
     if (!isFar) return nearBlast / distance;
     if (distance == cell) distance = neighbourTaken;
@@ -41,7 +43,7 @@ void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double sec
         if (!hasClaimed(piece)) continue;
         PivotPoint::setToPoint(*piece, {cell / 2, cell / 2});
         const rt::Point way = piece->position() - centre;
-        if (way.length() > 0) { // a piece exactly at the centre stays, because it has no direction
+        if (way.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
             const rt::Point target = centre + way * throwOf(way.length(), coefficient != "default");
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }

@@ -6,13 +6,14 @@
 
 namespace hollyfen {
 
-// A blast that throws the claimed neighbours away from its centre.
+// Base class for explosions that throw the surrounding pieces away from the centre.
 class ExplodeAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
-    void defineVulnerableItems() override; // claims bugs, too
+    void defineVulnerableItems() override; // claims plain vegetables and bugs
+    // `coefficient`: with "default", the pieces fly to a distance of two cells. With any other text, they fly farther.
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
 };
 

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A flask is lifted, dropped and broken; its drops splash where they land.
+// The flask rises, falls back and breaks. Drops of its potion fly to the affected cells and splash there.
 class FlaskExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     using SpreadProjectilesAnimation::SpreadProjectilesAnimation;

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The green flask. Its drops help the player.
+// The explosion of a green flask, whose potion helps the player.
 class GreenFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
     using FlaskExplosionAnimation::FlaskExplosionAnimation;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Enlarges the whole screen for a moment around a point (in stage pixels). A new shake replaces a running one.
+// Shakes the whole screen: enlarges it by the factor `scale` for a moment. `epicentre` is the point, in stage pixels, that does
+// not move. If a shake is still running, the new shake replaces it.
 void shakeGround(rt::Point epicentre, double scale);
 
 } // namespace hollyfen

@@ -45,7 +45,7 @@ void PraiseWordAnimation::glow() {
     });
 }
 
-// Called several times. The stars start at the right end of the word and move on to the left.
+// Shows stars at one place of the word: at the first call near its right end, and at each further call more to the left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,

@@ -5,10 +5,11 @@
 
 namespace hollyfen {
 
-// A praising word that flares up with a glow and stars. It disposes itself when it has faded. Its display name is the word.
+// Shows a word of praise, such as "excellent", with a glow and stars. The word fades and disposes itself. It is also the name of
+// this display object and of its texture.
 class PraiseWordAnimation : public rt::Sprite {
 public:
-    static constexpr int STARS_SPLASHES = 4, STARS_SHOW_TIME = 300; // milliseconds
+    static constexpr int STARS_SPLASHES = 4, STARS_SHOW_TIME = 300; // number of star bursts; their total duration in milliseconds
 
     explicit PraiseWordAnimation(std::string word) { setName(std::move(word)); }
     void start();

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The red flask. Its drops harm the player.
+// The explosion of a red flask, whose potion harms the player.
 class RedFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
     using FlaskExplosionAnimation::FlaskExplosionAnimation;

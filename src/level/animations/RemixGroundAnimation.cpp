@@ -20,10 +20,12 @@ namespace {
 
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
-constexpr double sunk = 0.25, sprout = 0.1; // scales
-// trembling: largest distance of a sinking piece from its pit, in pixels. tremblePeriod: seconds.
+constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk, and when it begins to rise
+// A sinking piece trembles: every `tremblePeriod` seconds, it moves to a random place near its pit, up to `trembling` pixels away
+// in x and in y.
 constexpr double trembling = 4, tremblePeriod = 0.03;
-constexpr double holeAbove = 14; // distance of the pit below the middle of its picture
+// The picture of a hole is moved up by this many pixels, because the hole is below the middle of the picture.
+constexpr double holeAbove = 14;
 
 } // namespace
 
@@ -65,7 +67,7 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // Uses rt::rules() instead of rt::looks(), because this duration decides when the field opens.
+        // Use the random numbers of rt::rules(), not of rt::looks(): this duration decides when the player can move again.
         const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Pieces sink into the ground and come up in their new cells, to which they must already belong. COMPLETE is sent when the last
-// piece is back, or on the next frame if there are no pieces.
+// Shows how the pieces of the field change places: they sink into the ground and come up in their new cells. The pieces must be
+// assigned to their new cells before start() is called. COMPLETE is sent when all pieces have come up.
 class RemixGroundAnimation : public Effect {
 public:
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
@@ -24,7 +24,7 @@ private:
     void finish();
 
     std::vector<BallPtr> pieces_;
-    std::vector<rt::Point> pits_; // where each piece sinks
+    std::vector<rt::Point> pits_; // the position at which each piece sinks into the ground
     rt::SpritePtr sand_, holes_;
 };
 

@@ -25,7 +25,7 @@ void ShakyItemAnimation::rest() {
     if (!item_) return;
     rt::clock().removeTweens(item_.get());
     item_->setRotation(0);
-    item_->setScale(1); // not the scale at the start, because the picture may have been growing then
+    item_->setScale(1); // do not restore an earlier scale: the picture may have been growing when the animation began
 }
 
 void ShakyItemAnimation::destroy() {

@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// Lets the picture of a piece wobble once. It can be started again.
+// Lets a picture wobble. Each call of start() plays the wobble once.
 class ShakyItemAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
     explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
     void start();
-    void destroy(); // ends the animation for good, without COMPLETE
+    void destroy(); // ends the animation for good; does not send COMPLETE
 
 private:
     void rest();

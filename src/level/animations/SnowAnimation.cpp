@@ -25,7 +25,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     screen.addAt(layer_, std::min(1, screen.childCount()));
     if (screen.childCount() > crowdedScreen) upLayer();
     wave();
-    // Uses a clock, not a timer: the clock stops in the background, like the falling flakes.
+    // Use a clock, not a timer. In the background, the clock and the falling flakes stop, but a timer would go on creating
+    // flakes.
     rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); });
 }
 

@@ -8,14 +8,15 @@
 
 namespace hollyfen {
 
-// Holiday snow over the whole screen. New waves of flakes fall until leave() is called. Create it with makePart.
+// Lets snow fall over the whole screen until leave() is called. Create it with makePart(). No level shows this snow at present.
 class SnowAnimation : public LevelPart {
 public:
-    static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21; // seconds between two waves; seconds that a flake falls
+    // TIME_TO_CREATE: seconds between two waves of flakes. TIME_TO_HIDE: seconds that a flake needs to fall.
+    static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21;
 
     explicit SnowAnimation(int flakesPerWave = 50);
     void destruct() { leave(); }
-    void upLayer(); // moves the snow up by one among the screen's layers
+    void upLayer(); // moves the snow above the next higher layer of the screen
     const rt::Sprite& layer() const { return *layer_; }
 
 protected:

@@ -16,7 +16,7 @@ constexpr int throwDelay = 200; // milliseconds
 constexpr double startScale = 0.1, landingScale = 0.2;
 constexpr double widestTurn = std::numbers::pi / 4;
 
-// Returns the scale at the top of the arc. It is larger for near targets, so that their arc seems higher.
+// Returns the scale of a projectile at the top of its arc. The scale is larger for near targets, so that the arc looks higher.
 double scaleAtTop(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
 
 } // namespace
@@ -37,8 +37,8 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// Called when the flight time is over and after each landing. Any of these calls can be the last: in the background, timers
-// continue while the projectiles stand still.
+// Called when the flight time is over, and after each landing. The landings may come later, because in the background the timer
+// continues while the projectiles stand still.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// A snowball flies in an arc from the nearer side of the field and covers its cell with snow. When it has burst, it sends
-// COMPLETE and disposes itself.
+// A snowball that flies in an arc from the nearer side of the field to its target cell, bursts and covers the cell with snow.
+// Then it sends COMPLETE and disposes itself.
 class ThrowSnowballAnimation : public rt::Picture {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -8,24 +8,25 @@ namespace hollyfen {
 class BubbleCell;
 class SkelObject;
 
-// The layer for the cursors and actors, above the level and its panel.
+// Returns the display object to which booster cursors and booster animations are added. Its new children appear above the level
+// and its panel.
 rt::Sprite& boosterLayer();
-rt::Point screenPointOf(rt::Point inField); // returns a position in boosterLayer()
+rt::Point screenPointOf(rt::Point inField); // converts a position on the field to a position in boosterLayer()
 rt::Point screenPointOf(const BubbleCell& cell);
 
-// Base class for the animation of a booster. While it plays, the player cannot leave the level and the screen does not rotate.
-// Both are allowed again when the animation or the level ends.
+// Base class for the animation of a booster. While the animation plays, the player cannot leave the level, and the screen
+// does not rotate.
 class BoosterActor : public Effect {
 public:
-    static bool boosterPlay(); // true while a booster acts on the field
+    static bool boosterPlay(); // true while any booster animation plays
 
 protected:
-    void beginPlay(); // stops the countdown
-    void endPlay();   // the countdown may stay stopped until the player's next touch
-    void holdOrientation();
+    void beginPlay(); // must be called when the animation begins; also stops the countdown of a timed level
+    void endPlay();   // must be called when the animation ends; the countdown may stay stopped until the player's next touch
+    void holdOrientation(); // keeps the screen from rotating until this animation or the level ends
     void onLeave() override;
-    // Plays one state of the figure and then disposes it. The figure may end before or after this actor, but never after the
-    // level.
+    // Plays the animation `state` of the figure and then disposes the figure. The figure may play on after this BoosterActor has
+    // ended, but it is disposed when the level ends.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:

@@ -14,7 +14,7 @@ namespace {
 constexpr int framesUntilItLands = 45, winds = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
 constexpr double secondsPerRow = 0.25, shortestFall = 0.5;
-constexpr double widestDrift = 300; // range of the random sideways speed, in pixels per second
+constexpr double widestDrift = 300; // pixels per second; falling pieces drift to the left or right with at most half this speed
 
 } // namespace
 
@@ -26,7 +26,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
-// Shows the cat above the pieces and its wind below them.
+// Shows the cat above the pieces, and the wind that it causes below the pieces.
 void BoosterCat::jump() {
     holdOrientation();
     BubbleField& field = *BubbleField::getInstance();
@@ -63,8 +63,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // Uses rt::rules() instead of rt::looks(), because the drift changes the piece's way to its counter, and so the length of
-        // the turn.
+        // Use the random numbers of rt::rules(), not of rt::looks(): the piece later flies from this place to its counter, so the
+        // place influences the duration of the turn.
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::rules().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

@@ -8,11 +8,12 @@ namespace hollyfen {
 
 class BaseBall;
 
-// A cat lands on a cell so hard that all pieces of that cell's type fall to the bottom of the field.
+// The cat booster: a cat lands hard on a piece. Then all pieces of the same type fall to the bottom of the field.
 class BoosterCat : public ManualBooster {
 public:
     void applyToCell(BubbleCell* target) override;
-    const std::vector<BubbleCell*>& affectedCells() const { return affectedCells_; } // in column order
+    // Returns the cells with the pieces of the chosen type, column by column.
+    const std::vector<BubbleCell*>& affectedCells() const { return affectedCells_; }
 
 private:
     void jump();

@@ -55,8 +55,8 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// Creates the cursor's particle trail in its own layer, so that it stays behind when the cursor moves, and fades after the cursor
-// has been removed.
+// Creates the particles that the cursor leaves behind. They have their own layer, so that they do not move with the cursor, and
+// can still fade when the cursor has been removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
@@ -86,7 +86,8 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns the cell in the middle of the field's top row; null if a button covers this place.
+// Returns the cell at which the cursor starts: the first suitable cell below the middle of the field's upper edge. Returns null
+// if a button covers this place.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

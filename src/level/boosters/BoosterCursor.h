@@ -8,14 +8,15 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// Shows the armed booster above the cell that it would hit. Each arming creates a new cursor. It is disposed when it leaves the
-// stage or when the level ends.
+// The cursor for a booster that the player has selected. It shows the booster above the cell at which it is aimed. Each time the
+// player selects a booster, a new cursor is created. The cursor disposes itself when it is removed from the stage or the level
+// ends.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);
-    void show(); // zooms in, then settles in the middle of the field
+    void show(); // lets the cursor appear and then move to a cell near the middle of the field
     void hide() { dispose(); }
-    void pointAt(BubbleCell* cell); // null: the cell at which the cursor started
+    void pointAt(BubbleCell* cell); // moves the cursor to this cell; null: to the cell at which a new cursor starts
     BubbleCell* cell() const { return cell_; }
 
 protected:

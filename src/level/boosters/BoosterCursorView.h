@@ -7,8 +7,8 @@ namespace hollyfen {
 class Booster;
 class SkelObject;
 
-// Shows the wand or the locust as the cursor of the mini-game. Its origin is the point at which it aims. Other boosters have no
-// picture.
+// The cursor for a selected booster in the mini-game. It shows the magic wand or the locust; for all other boosters it is empty.
+// Its position is the point at which the booster is aimed.
 class BoosterCursorView : public rt::Sprite {
 public:
     explicit BoosterCursorView(const Booster& booster);
@@ -16,10 +16,11 @@ public:
 
     static constexpr double LOCUST_AHEAD = 300;
 
-    // Creates a figure that appears and then idles. The locust is moved to the right by `locustAhead`. Returns null for boosters
-    // other than the wand and the locust.
+    // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
+    // the right by `locustAhead` pixels.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
-    // Lets `actor` start at the place and size of the cursor's figure, and glide from there to its own place and size.
+    // Moves `actor` to the place of the cursor's figure and gives it the same size. From there, `actor` returns to its own place
+    // and size within a moment. So the cursor seems to turn into `actor`.
     static void handOver(SkelObject& actor);
 
 protected:

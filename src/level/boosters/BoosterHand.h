@@ -7,20 +7,20 @@
 
 namespace hollyfen {
 
-// Swaps the contents of two cells. The first tap grabs a piece, and a copy of it follows the finger. The second tap drops it;
-// then the field swaps the contents.
+// The hand booster, which lets the player swap the pieces of two cells. With the first tap, the hand grabs a piece, and a
+// copy of the piece follows the finger. The second tap chooses the other cell. Then the field swaps the pieces.
 class BoosterHand : public SeveralStepBooster {
 public:
     static constexpr double SCALE_BOOSTER = 0.75 / 0.95, SCALE_BOOSTER_ON_GRAB = 0.8;
     static constexpr double TIME_GRAB = 0.2, TIME_HIDE = 0.3; // seconds
     static constexpr double SCALE_BALL_DOWN = 0.6, SCALE_BALL_UP = 1.2;
 
-    static rt::Weak<BoosterHand>& readyBooster(); // the hand for which both taps are done; the field uses it
+    static rt::Weak<BoosterHand>& readyBooster(); // the booster for which the player has chosen both cells; null: none
     BubbleCell* firstCell() const { return first_; }
     BubbleCell* secondCell() const { return second_; }
 
     void step(BubbleCell& cell, BoosterCursor* cursor) override;
-    void applyToCell(BubbleCell* target) override; // ignores `target` and uses the second cell
+    void applyToCell(BubbleCell* target) override; // ignores `target` and uses secondCell()
     void upCursor() override;
     void clean() override { leave(); }
 
@@ -35,7 +35,7 @@ private:
 
     BubbleCell *first_ = nullptr, *second_ = nullptr;
     const BubbleCell* snapped_ = nullptr; // the cell under the finger
-    rt::SpritePtr holder_;                // contains the hand and the copy
+    rt::SpritePtr holder_;                // contains the hand and the copy of the piece
     std::shared_ptr<rt::FrameClip> hand_;
     std::shared_ptr<rt::Tween> glide_;
     BallPtr copy_;

@@ -6,16 +6,16 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Describes how the tutorial teaches an aimed booster: on which level, and at which cells the player has to aim.
+// Describes how the tutorial teaches one booster: in which level, and at which cell the player must aim the booster.
 struct BoosterLesson {
     int level, booster;
-    rt::Point start;                             // start of the cursor, in field pixels
-    bool (*isReachedAt)(const BubbleCell& cell); // true if the cursor is at the right cell
-    bool (*allows)(const BubbleCell& cell);      // true if the player may aim at the cell
-    const char* key;                             // the key under which `wasShown` is stored
-    bool &wasShown, &isInRightPosition;          // the tutorial's flags
+    rt::Point start;                             // the point, in field pixels, at which the booster's cursor starts
+    bool (*isReachedAt)(const BubbleCell& cell); // true if the player has to aim at this cell
+    bool (*allows)(const BubbleCell& cell);      // true if the player is allowed to aim at this cell
+    const char* key;                             // the key under which `wasShown` is saved
+    bool &wasShown, &isInRightPosition;          // variables of HelperHF, the tutorial
 
-    static const BoosterLesson* ofLevel(int level); // null if the level teaches no booster
+    static const BoosterLesson* ofLevel(int level); // null if the tutorial teaches no booster in this level
 };
 
 } // namespace hollyfen

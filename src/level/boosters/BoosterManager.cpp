@@ -28,10 +28,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int listenDelay = 50; // milliseconds; the tap that arms a booster must not choose a cell
+// Delay in milliseconds before the field can be tapped, so that the tap that selects a booster does not also choose a cell.
+constexpr int listenDelay = 50;
 constexpr int noBooster = -1;
 
-// The booster whose use was reported last. It is kept after the level has ended.
+// Number of the booster whose use was last reported to the server. The number is kept when the level ends.
 int lastBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> guard;
 
@@ -44,7 +45,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 class Flow : public LevelPart {
 public:
     void proceedTouch(const ShopListItems::Item& booster);
-    void disarm(); // works even while the tutorial is visible
+    void disarm(); // deselects the booster, even while the tutorial is visible
 
     rt::Weak<BoosterCursor> cursor;
     rt::Weak<SeveralStepBooster> actor;
@@ -139,7 +140,7 @@ void Flow::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) payThen([this, cell] { useOn(*cell); });
 }
 
-// Returns true when the player has chosen all cells.
+// Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
 bool Flow::step(BubbleCell& cell) {
     if (!actor) actor = makePart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*actor.get());
@@ -150,7 +151,8 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
-// Buys the booster first if necessary. If the field has been locked meanwhile, the player keeps the bought booster.
+// Calls `use`, but first buys the booster if the player has none. If the field is locked when the purchase ends, `use` is not
+// called, and the player keeps the booster.
 void Flow::payThen(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
@@ -171,7 +173,7 @@ void Flow::payThen(std::function<void()> use) {
 
 void Flow::useOn(BubbleCell& cell) {
     if (!field().tryUseBooster(cell)) return;
-    actor = nullptr; // the field controls it from now on
+    actor = nullptr; // from now on, the field controls the booster's animation
     useBoosterComplete();
 }
 

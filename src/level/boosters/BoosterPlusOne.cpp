@@ -58,7 +58,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     });
 }
 
-// Darkens the field, except for the pieces that will gain value.
+// Darkens the field, except for the pieces whose value the booster will raise.
 void BoosterPlusOne::layVeil() {
     BubbleField& field = *BubbleField::getInstance();
     const rt::TexturePtr texture = rt::Texture::fromBitmap(drawVeil());

@@ -9,13 +9,13 @@ namespace hollyfen {
 
 class SkelBuben;
 
-// A tambourine calls rain over the darkened field. Every piece that counts for a target is worth one more from then on. The field
-// is locked until the tambourine has left.
+// The "plus one" booster: a tambourine calls rain over the darkened field. The rain raises the value of all pieces that count
+// towards a level target by one. The field is locked until the tambourine has disappeared.
 class BoosterPlusOne : public BoosterActor {
 public:
     static constexpr int TIME_SHOW = 2000; // milliseconds
 
-    void applyBooster(const std::vector<BallPtr>& pieces); // handles the pieces in this order; does nothing without pieces
+    void applyBooster(const std::vector<BallPtr>& pieces); // raises the value of these pieces, one after the other
 
 private:
     void layVeil();

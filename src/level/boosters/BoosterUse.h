@@ -4,15 +4,16 @@ namespace hollyfen {
 
 class Booster;
 
-// Functions that the booster bar (GamePanel) and BoosterManager share.
+// Functions for using boosters, shared by the booster bar (GamePanel) and BoosterManager.
 struct BoosterUse {
-    static bool isFieldReady();               // true if the level waits for the player's move
-    static bool mayTake(const Booster& item); // true if the field is ready and the player's level has unlocked the booster
-    static bool plusOneHasPieces();           // if there are none, tells the player and returns false
-    // playPlusOne() and giveFiveMoves() do not spend the booster. The caller must do that.
+    static bool isFieldReady();               // true if the level is waiting for the player's next move
+    static bool mayTake(const Booster& item); // true if the field is ready and the player has unlocked this booster
+    // Returns true if the "plus one" booster can raise the value of any piece. If not, shows a message to the player.
+    static bool plusOneHasPieces();
+    // playPlusOne() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do that.
     static void playPlusOne();
     static void giveFiveMoves();
-    static void sendTutorialAside(); // hides the tutorial's arrow and cook while the player aims
+    static void sendTutorialAside(); // hides the arrow and the cook of the tutorial while the player aims a booster
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The booster BOOST_PICK: a magic wand swings out and strikes one cell.
+// The booster with the code BOOST_PICK: a magic wand strikes one cell.
 class BoosterWand : public ManualBooster {
 public:
     void applyToCell(BubbleCell* target) override;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Base class for boosters that act on a cell. It sends COMPLETE once; only then does the field apply the effect.
+// Base class for the animations of boosters for which the player chooses a cell. The field changes its cells when the animation
+// sends COMPLETE.
 class ManualBooster : public BoosterActor {
 public:
     BubbleCell* cell() const { return cell_; }

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BoosterCursor;
 
-// A booster for which the player chooses several cells, one per tap, before the field applies it.
+// Base class for boosters for which the player chooses several cells, one with each tap.
 class SeveralStepBooster : public ManualBooster {
 public:
     enum State { STATE_NOT_READY, STATE_READY_TO_USE, STATE_NEED_DEACTIVATE };
@@ -19,7 +19,7 @@ public:
     bool busy() const { return busy_; } // true while the booster ignores taps
     virtual void upCursor() = 0;        // moves the cursor above everything else
     virtual void step(BubbleCell& cell, BoosterCursor* cursor) = 0;
-    virtual void clean() = 0; // undoes all steps; the booster must not be used afterwards
+    virtual void clean() = 0; // cancels the booster, which must not be used after this call
 
 protected:
     State state_ = STATE_NOT_READY;

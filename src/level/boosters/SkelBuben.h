@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The tambourine that calls the rain.
+// The animated tambourine of the "plus one" booster.
 class SkelBuben : public SkelObject {
 public:
     SkelBuben() : SkelObject(figure) {}

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The drop that waters one piece.
+// The animated raindrop that falls on a piece when the "plus one" booster is used.
 class SkelBubenItem : public SkelObject {
 public:
     SkelBubenItem() : SkelObject(figure) {}

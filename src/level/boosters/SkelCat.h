@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// The cat that jumps onto the field. The wind of its landing has its own bones, so that it can be shown below the pieces.
+// The animated cat of the cat booster, which jumps onto the field. The wind that the cat causes has its own bones, so that
+// BoosterCat can show it below the pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

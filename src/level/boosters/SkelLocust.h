@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The grasshopper that leaps along a row.
+// The animated grasshopper of the locust booster, which leaps along a row.
 class SkelLocust : public SkelObject {
 public:
     SkelLocust() : SkelObject(figure) {}

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The magic wand that strikes a cell.
+// The animated magic wand, which strikes a cell.
 class SkelWand : public SkelObject {
 public:
     SkelWand() : SkelObject(figure) {}

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The lights that a wand leaves behind.
+// An animation of the lights that the magic wand leaves behind.
 class SkelWandEffect : public SkelObject {
 public:
     SkelWandEffect() : SkelObject(figure) {}

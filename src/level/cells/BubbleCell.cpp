@@ -33,7 +33,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int thawNotice = 100; // milliseconds between meltSnow() and its callback
+constexpr int thawNotice = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
 // The sound of a hit that changes an overlay to its next stage.
 struct Wear {
@@ -63,13 +63,13 @@ constexpr Trophy trophies[] = {
     {CellTarget::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
 };
 
-// If one of these overlays is put on a cell with a piece, the piece is removed.
+// If a cell gets one of these overlays, the piece in the cell is removed.
 constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
                                     CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
 bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
-// If the level asks for this overlay, takes it out of its view and lets it fly to its counter.
+// If the overlay is a target of the level, takes its image out of the view and lets the image fly to the target's counter.
 template <class Overlay>
 void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
@@ -223,7 +223,7 @@ void BubbleCell::upgradeCellType() {
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
         return changeCellType(overlay.next);
     case CellType::CLOUD_3: return collectCloud();
-    default: return; // no overlay, or an overlay that hits do not change
+    default: return; // the cell has no overlay, or an overlay that hits cannot change
     }
 }
 
@@ -290,7 +290,7 @@ bool BubbleCell::collectElement(int delay) {
     if (delay > 0) {
         rt::timers().after(delay, this, [this] {
             if (!ball_ && !isMushroom())
-                reportCollected(); // the piece was removed meanwhile, but the turn still waits for the end of the action
+                reportCollected(); // the piece was removed during the delay, but the turn still waits for this report
             collectElement();
         });
         return false;

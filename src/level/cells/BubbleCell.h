@@ -13,13 +13,13 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 cells of the field. A cell has a ground, an overlay, a key, snow and a piece. The field draws the cell; the cell
-// only sends events when it has to be redrawn. When the cell is destroyed, its timers are cancelled.
+// One of the 64 cells of the field. A cell has a ground. It may also have an overlay (such as leaves), snow, a piece, and a key
+// that makes it an entry or exit of the field. The field draws the cell; the cell only sends events when it has to be redrawn.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    // The overlay of a mushroom that infects other cells. The infection has the same code in
-    // BubbleMatch::getCellsAffectedBySuperPower().
+    // Overlay code of a ripe mushroom, which infects other cells. BubbleMatch::getCellsAffectedBySuperPower() also uses this code
+    // for the infection.
     static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5;
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
@@ -37,8 +37,8 @@ public:
     int x = 0, y = 0;
     void setPos(int column, int row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
-    int keyType = 0;                                  // the KeyCellType of an entry or exit of the field; 0: neither
-    bool isReserved = false;                          // a running effect has chosen this cell; the cell counts as blocked
+    int keyType = 0;                                  // the KeyCellType code if pieces enter or leave the field here; 0: none
+    bool isReserved = false;                          // true while a running effect aims at this cell; isBlocked() is then true
     std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next meltSnow()
 
     int getGroundType() const { return ground_; }
@@ -46,14 +46,14 @@ public:
     const BallPtr& ball() const { return ball_; }
     void setBall(BallPtr ball);
     int snow() const { return snow_; }
-    void setSnow(int level);                // 0 to 3
+    void setSnow(int level);                // 0 (no snow) to 3
     BubbleCellBackground* cellView() const; // the view of the overlay; null for a blank cell
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
     bool isRich() const { return ground_ == CellGroundType::RICH; }
     bool isGlass() const;
-    // True if the next hit breaks the glass.
+    // True if the glass is in its last stage. It then breaks without another hit, see BubbleField::animateChangeGround().
     bool isGlassFull() const { return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2; }
     bool isBlank() const { return overlay_ == CellType::BLANK; }
     bool isFlower() const { return isFlowerType(overlay_); }
@@ -65,20 +65,22 @@ public:
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
     bool isSnowCovered() const { return snow_ > 0; }
-    bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); } // the piece cannot be moved or matched
+    // True if leaves, reeds or snow hold the piece in this cell: it cannot be moved or matched.
+    bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); }
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
-    // True if no piece can enter the cell.
+    // True if an obstacle fills the cell, or if a running effect has reserved the cell. Pieces cannot enter a blocked cell.
     bool isBlocked() const { return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved; }
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
-    bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); } // a piece may fall into this cell
-    bool isEnabledForMove() const; // the cell's piece may be swapped or fall
+    // True if a piece may fall into this cell. Also true for an empty cell with a cloud: pieces fall through it to the next cell.
+    bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); }
+    bool isEnabledForMove() const; // true if the cell has a piece that can be swapped and can fall
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
     bool isImmuneToSuperEffects() const { return isMushroom(); }
 
-    // These functions return true if the effect may choose the cell as its target.
+    // Each of these functions returns true if the effect in its name may choose the cell as a target.
     static bool isVulnerableToSwamp(const BubbleCell& cell);
     static bool isVulnerableToBossShot(const BubbleCell& cell);
     static bool isVulnerableToMushroom(const BubbleCell& cell);
@@ -103,9 +105,9 @@ public:
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
     void clearFromBall();    // removes the piece from the cell and the stage without collecting it
-    BubbleCell copy() const; // for simulations; the copy refers to the same piece
+    BubbleCell copy() const; // for simulating how pieces fall; the copy contains the same piece, not a copy of it
 
-    // Returns the top left corner, in field pixels.
+    // Returns the top left corner of the cell, in field pixels.
     rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; }
     rt::Point getCenterPoint() const { return {CELL_SIZE * (x + 0.5), CELL_SIZE * (y + 0.5)}; }
     std::string toString() const;

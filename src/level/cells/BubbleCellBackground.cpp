@@ -30,8 +30,8 @@ constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
 constexpr double changeRate = 15, splashRate = 24;
 constexpr const char* splash = "L-Bomb/leaves";
 
-// The frames of each overlay. A flower that has just opened further plays its frames. All other overlays only show their first
-// frame.
+// The names of the frames (pictures) of each overlay. If `plays` is true, the overlay plays all its frames once: a flower opens.
+// Otherwise it only shows the first frame.
 struct Look {
     int overlay;
     const char* frames;
@@ -87,7 +87,7 @@ std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const 
         }
     }
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    view->setPivot(cell, cell); // the centre: textures have twice the cell's size
+    view->setPivot(cell, cell); // the centre of the texture, which is twice as large as the cell
     view->setPosition(cell / 2, cell / 2);
     return view;
 }

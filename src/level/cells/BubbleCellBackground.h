@@ -4,15 +4,16 @@
 
 namespace hollyfen {
 
-// The view of a cell's overlay in one of its stages. For the next stage, the field creates a new view.
+// Shows the overlay of a cell, such as leaves or a mushroom, in one of its stages. For the next stage, the field creates a new
+// BubbleCellBackground.
 class BubbleCellBackground : public rt::Sprite {
 public:
     explicit BubbleCellBackground(int overlay) : cellType(overlay) {}
 
     const int cellType;
-    // The overlay's image. BubbleCell may take it out of this view and let it fly to a counter.
+    // The image of the overlay. BubbleCell may take it out of this object and let it fly to the counter of a level target.
     std::shared_ptr<rt::DisplayObject> cellForeground;
-    void animateDestroy(); // plays the removal animation of this overlay, then disposes the view
+    void animateDestroy(); // plays an animation in which the overlay disappears, then disposes this object
     void animateUpgradeLeaves();
 
 protected:

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The ground of a cell: grass, glass or nothing. It is twice as large as a cell, so the field shows it at half its size.
+// Shows the ground of a cell: grass, glass or nothing. The image is twice as large as the cell. The field sets the scale to 0.5.
 class CellGround : public rt::Sprite {
 public:
     explicit CellGround(int ground) : type_(ground) {}

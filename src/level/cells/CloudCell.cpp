@@ -19,7 +19,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
 // Each cloud starts its animation after a random delay, so that neighbouring clouds do not change at the same time.
-constexpr int delayStep = 300, delaySteps = 20; // milliseconds; number of steps
+constexpr int delayStep = 300, delaySteps = 20; // the delay is a multiple of 300 ms; number of possible delays
 
 constexpr double flashRate = 15, flashPause = 2000;
 constexpr double fadeSeconds = 1;
@@ -85,7 +85,7 @@ void CloudCell::buildLight(double startDelay) {
     rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
     cloud_->add(still("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
-    top->setBlend(rt::Blend::Screen); // the texture is a glow and would stain the cloud with normal blending
+    top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud
     rt::timers().after(startDelay, top, [top] { pulse(*top); });
 }
 

@@ -12,7 +12,7 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 struct Look {
-    const char *middle, *top; // layers over the plate
+    const char *middle, *top; // pictures that are drawn over the glass plate; null: none
     double y, scale;
 };
 constexpr Look looks[] = {

@@ -5,10 +5,11 @@
 
 namespace hollyfen {
 
-// A glass plate: whole, or in one of three stages of breaking. In the first two of these stages the glass shimmers.
+// Shows the glass plate on a cell in one of its four stages: stage 1 is whole, stages 2 to 4 have more and more cracks. In stages
+// 2 and 3, the glass shimmers.
 class GlassGround : public rt::Sprite {
 public:
-    explicit GlassGround(int phase) : phase_(phase) {} // 1 to 4
+    explicit GlassGround(int phase) : phase_(phase) {} // `phase`: the stage, 1 to 4
 
 protected:
     void created() override;

@@ -18,14 +18,15 @@ constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TE
 constexpr double nestScale = 1.1, walkRate = 30;
 constexpr double degreesPerSecond = 180;
 
-// `travelShare` is the part of the time in which the web flies. After that, it fades at its target.
+// A web needs `flightSeconds` until it has landed. In the first 80 % of this time (`travelShare`) it flies to its target. In the
+// rest of the time it fades there.
 constexpr double flightSeconds = 0.7, travelShare = 0.8;
 constexpr double firstScale = 0.1 * atlasScale;
-constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // the web has twice its size after crossing the whole field
+constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after a flight over seven cells, a web is twice as large as usual
 
 double radians(int degrees) { return degrees * std::numbers::pi / 180; }
 
-// Returns the shortest turn in degrees. A half turn goes clockwise.
+// Returns the angle of the shortest turn between two directions, in degrees. Clockwise is positive, and so is a half turn.
 int shortestTurn(int from, int to) {
     const int turn = to < from ? to - from + 360 : to - from;
     return turn > 180 ? turn - 360 : turn;
@@ -67,7 +68,7 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
                               self->legs_->setLoop(false);
                               for (BubbleCell* target : targets) self->throwWeb(*target);
                           }
-                          // The webs have landed after `flightSeconds`.
+                          // All webs have landed after `flightSeconds`.
                           rt::clock().after(flightSeconds, field, [self, complete] { complete(*self); });
                       });
 }

@@ -16,13 +16,13 @@ public:
     using Thrown = std::function<void(SpiderCell& spider)>;
 
     int actPeriod = 0;            // the spider throws every `actPeriod` moves; 0: never
-    bool rotationEnabled = false; // the spider turns before each throw
+    bool rotationEnabled = false; // true if the spider turns before each throw; false: it always throws in one direction
 
-    int direction() const { return direction_; } // degrees, clockwise from up
-    void setDirection(int degrees);              // turns without an animation
+    int direction() const { return direction_; } // in degrees: 0 is up, 90 is right
+    void setDirection(int degrees);              // turns the spider without an animation
 
-    // Turns the spider, which then throws webs over the target cells. `complete` is called when the last web has landed, even if
-    // the spider was disposed.
+    // Turns the spider and lets it throw a web at each target cell. `complete` is called when the last web has landed, even if
+    // the spider has been disposed before.
     void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
 
 protected:

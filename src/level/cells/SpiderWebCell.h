@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// The web that holds a piece in its cell.
+// Shows the spider web that holds a piece in its cell.
 class SpiderWebCell : public rt::Sprite {
 public:
     static constexpr const char* PICTURE = "web/web";
-    // Turns the web into an icon, which flies to its counter and is counted there. `delay` is in milliseconds.
+    // Turns the web into an icon that flies to the counter of its level target, and counts it there. `delay`: milliseconds.
     void collect(int delay = 0);
 
 protected:

@@ -18,7 +18,7 @@ namespace {
 
 struct Layer {
     const char* picture;
-    double angle, seconds; // angle to either side; seconds for one swing
+    double angle, seconds; // how far the reeds sway to each side, in radians; duration of one sway
 };
 constexpr Layer layers[] = {
     {"swamp_bush_back", 0.02 * std::numbers::pi, 3},

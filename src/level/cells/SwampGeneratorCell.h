@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The frog from which the swamp spreads. It breathes and is surrounded by mist.
+// Shows the frog from which the swamp spreads. The frog breathes and is surrounded by mist.
 class SwampGeneratorCell : public rt::Sprite {
 protected:
     void created() override;

@@ -24,7 +24,7 @@ struct Action {
     int firstLevel;
     Kind kind;
     int overlay;
-    bool lastsOnGlass;
+    bool lastsOnGlass; // true if the boss may also throw this obstacle onto glass
 };
 constexpr Action actions[] = {
     // sorted by firstLevel
@@ -66,7 +66,7 @@ void BossHitManager::takeTurn() {
     rt::timers().cancel(retry_);
     const BubbleMain* const level = BubbleMain::getInstance();
     if (!level || !level->field()) return reset();
-    // Wait, because pieces that are still flying to the boss count as hits in this turn.
+    // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
     if (field().isAnythingUnderWay()) {
         retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
         return;

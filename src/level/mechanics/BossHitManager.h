@@ -8,17 +8,18 @@
 
 namespace hollyfen {
 
-// The boss's turns. After a move that did not hit the boss, the boss removes a piece. The boss also throws an obstacle after
-// three such moves in a row, and otherwise after every fifth move. The static functions act on the manager of the running level.
+// Plays the turns of the boss, one after each move of the player. If the move did not hit the boss, the boss removes a piece.
+// After the third such move in a row, the boss also throws an obstacle onto the field. If this does
+// not happen, the boss throws an obstacle after every fifth move. The static functions use the manager of the running level.
 class BossHitManager : public LevelPart {
 public:
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;
 
     static bool isBossMode();
-    static void hitOnBoss(bool hit); // true: the boss was hit since its last turn
+    static void hitOnBoss(bool hit); // `hit`: true if the boss has been hit since its last turn
 
-    static void doBossActions();     // runs the boss's turn, which ends with BubbleField::fullDown()
-    static void startShootAnimate(); // called by BossPanel when the boss has swung its arm
+    static void doBossActions();     // starts the boss's turn, which ends with BubbleField::fullDown()
+    static void startShootAnimate(); // throws the next shot; called by BossPanel when the boss has swung its arm
     static void reset();
 
 private:
@@ -30,7 +31,7 @@ private:
     void doNextAction();
 
     int misses_ = 0; // moves in a row that did not hit the boss
-    int shoots_ = 0; // turns since the last obstacle
+    int shoots_ = 0; // turns of the boss that count towards the next obstacle
     bool hit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;

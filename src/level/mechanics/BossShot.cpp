@@ -21,11 +21,11 @@ namespace hollyfen {
 namespace {
 
 constexpr double startScale = 0.2, cloudScale = 0.7, startRotation = -std::numbers::pi / 4;
-constexpr double longestFlight = 0.8; // seconds
+constexpr double longestFlight = 0.8; // seconds for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
 constexpr double curveTop = -50;      // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
 constexpr double blastScale = 0.4, blastAlpha = 0.8;
-constexpr rt::Point sporesAt{40, 30}; // in the cell
+constexpr rt::Point sporesAt{40, 30}; // position of the spores in the cell
 constexpr double removalSeconds = 0.2;
 
 rt::DisplayPtr still(const char* atlas, const char* name) { return rt::make<rt::Picture>(textureOf(atlas, name)); }
@@ -48,7 +48,7 @@ rt::DisplayPtr BossShot::makePicture() const {
     return bomb;
 }
 
-// Returns the final scale. The image then has the size that the overlay or the bomb has in its cell.
+// Returns the scale of the image at the end of its flight. The image is then as large as the obstacle that replaces it.
 double BossShot::endScale() const {
     switch (kind_) {
     case Kind::Removal: return cloudScale;
@@ -61,7 +61,7 @@ double BossShot::endScale() const {
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
-    picture->setPivot(0, 0); // the image flies to the top left corner of the cell
+    picture->setPivot(0, 0); // the flight ends at the top left corner of the cell
     picture->setPosition(at.x, at.y);
     picture->setScale(startScale);
     picture->setRotation(rotation);
@@ -96,7 +96,7 @@ void BossShot::fly(rt::Point start) {
 void BossShot::leaveTrail() {
     rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
     copy->setAlpha(trailAlpha);
-    field_.layerTop().swap(*copy, *picture_); // the shot stays in front of its trail
+    field_.layerTop().swap(*copy, *picture_); // keeps the flying image in front of its trail
     rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale()).onComplete([copy] { copy->dispose(); });
 }
 
@@ -118,7 +118,7 @@ void BossShot::removePiece() {
     spores->setPosition(at.x, at.y);
     spores->start();
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
-    rt::clock().after(removalSeconds, this, [this] { // also runs if the piece was disposed meanwhile
+    rt::clock().after(removalSeconds, this, [this] { // this call also runs if the piece has been disposed before
         cell_.clearFromBall();
         completeAndLeave();
     });

@@ -8,17 +8,17 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// Something that the boss throws at a cell. It is invisible until launch() is called. Then it flies along a curve, changes the
-// cell and sends COMPLETE.
+// An obstacle, or a cloud that removes a piece, which the boss throws at a cell. It is invisible until launch() is called. Then
+// it flies along a curve, changes the cell and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
-    // The length of the longest flight in pixels, from (20, 30) to the far corner of the field.
+    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. It determines the speed of all shots.
     static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
-    // `code`: the overlay that the shot puts on the cell, or the code of the cherry bomb.
+    // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.
     BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0)
         : field_(field), cell_(cell), kind_(kind), code_(code) {}
     void launch(rt::Point stagePoint);
@@ -32,7 +32,7 @@ private:
     void onShootTraectoryComplete();
     void removePiece();
 
-    BubbleField& field_; // destroyed with the level, like its cells and this shot
+    BubbleField& field_; // the field, its cells and this shot end together with the level
     BubbleCell& cell_;
     Kind kind_;
     int code_;

@@ -8,13 +8,13 @@
 
 namespace hollyfen {
 
-// Tracks which bugs are climbing or attacking, so that the turn can wait for them. A bug may already be disposed when
-// endActionBug() is called for it.
+// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs. endActionBug() may be called for a bug
+// that has already been disposed.
 class BugBallActionManager : public LevelPart {
 public:
     static BugBallActionManager& inst() { return ofLevel<BugBallActionManager>(); }
 
-    void cleanMemoryAboutMove(); // must be called before the bugs' turn
+    void cleanMemoryAboutMove(); // forgets the previous turn; must be called before the bugs begin to act
     void startActionBug(const rt::OwnerRef& bug);
     void endActionBug(const rt::OwnerRef& bug);
     bool anyBugInProcessMove() const { return acting_ && !acting_->empty(); }
@@ -23,7 +23,7 @@ public:
     std::function<void()> afterMoveCallback; // called once, when the last bug has finished
 
 private:
-    std::optional<std::vector<rt::OwnerRef>> acting_; // the bugs that are acting now; none: no bug has acted in this turn
+    std::optional<std::vector<rt::OwnerRef>> acting_; // the bugs that are acting now; no value: no bug has acted in this turn
 };
 
 } // namespace hollyfen

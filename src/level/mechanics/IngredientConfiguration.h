@@ -4,29 +4,31 @@
 
 namespace hollyfen {
 
-// Counts how many pieces of one type a level needs on its field, and how many it has already created. The parameter `turn` is
-// always the number of moves made.
+// Decides when a level creates more pieces of one type, such as green flasks, and counts the pieces that it has created. The
+// parameter `turn` is always the number of moves that the player has made.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
         : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), cargo(cargo) {}
 
     const int type;
-    const int required; // number in the level's targets
+    const int required; // number of these pieces that the player must collect; 0: they are not a target of the level
     int created = 0;
-    int collected = 0;      // brought to the bottom or destroyed
+    int collected = 0;      // number of these pieces that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never
     int createdByPeriod = 0;
-    const int onFieldMin;
-    const int cargo; // number of cells that a flask or box affects
+    const int onFieldMin; // the level keeps at least this many of these pieces on the field
+    const int cargo;      // number of cells that the flask or box affects when it breaks
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces are due: the number missing to `onFieldMin`, plus the number due by `createPeriod`. When the player
-    // buys moves, `turn` decreases. The second number can then be negative and reduce the first.
+    // Returns how many pieces the level should create now: the pieces that are missing to `onFieldMin`, plus the pieces that are
+    // due by `createPeriod`. The second number, and so the sum, can be negative, because `turn` decreases when the player buys
+    // moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // If a piece is due by `createPeriod`, any new piece counts as that piece, whatever the reason for creating it.
+    // Must be called for each new piece. If a piece was due by `createPeriod`, the new piece counts as the due one, even if it
+    // was created for another reason.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

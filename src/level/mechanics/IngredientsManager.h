@@ -5,22 +5,24 @@
 
 namespace hollyfen {
 
-// Decides which pepperboxes, flasks and boxes are due to enter the field. The queue is always rebuilt from the counters and
-// shuffled. If a type was taken from the queue but no piece was created, it is therefore queued again.
+// Decides which pepperboxes, flasks and boxes enter the field next. After every change, the queue of due pieces is created again
+// from the counters and shuffled. So if a piece was taken from the queue but not created, it returns to the queue.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
 
-    void reset();               // must be called before each attempt to create a start field
-    void updateTurn(int moves); // number of moves made; decreases when the player buys moves
+    void reset(); // must be called before each attempt to fill the field at the start of the level
+    // `moves`: number of moves that the player has made. It decreases when the player buys moves.
+    void updateTurn(int moves);
     void addIngredientCreated(int type);
     void addIngredientCollected(int type);
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Returns a type that may enter at a cell with this key, and removes it from the queue. 0: there is none.
+    // Removes a type of piece from the queue and returns it; 0: none is due. `keyType`: KeyCellType of the cell where the piece
+    // will enter the field. Some of these cells admit only certain types.
     int getCertainTypeOfIngredientToAdd(int keyType);
-    int getIngredientCargo(int type) const; // number of cells that a flask or box affects
+    int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 
 private:
     int dueOf(const IngredientConfiguration& kind) const;

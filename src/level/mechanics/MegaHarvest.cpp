@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds between two bombs, two converted moves or two raised values
+constexpr double bombPeriod = 0.2; // seconds between two changes: a new bomb, a move turned into points, a more valuable piece
 constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
@@ -50,7 +50,7 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 } // namespace
 
 bool MegaHarvest::isAllowed() const {
-    // Nobody is in these groups at present: Main::update_user puts every player into the default group.
+    // At present, no player is in these two groups: Main::update_user puts all players into the default group.
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gdata->level > (early ? 0 : 1);
 }
@@ -63,7 +63,7 @@ void MegaHarvest::act() {
     if (!isActive()) return announce();
     if (planting_) return;
     field->lockField();
-    if (field->getBombsCount() > 0) { // the next batch starts after the cascades of these bombs
+    if (field->getBombsCount() > 0) { // act() is called again when these bombs have exploded and all pieces have come to rest
         field->explodeBombsOnField();
         return;
     }
@@ -111,7 +111,7 @@ void MegaHarvest::plantBomb() {
     level().field()->explodeBombsOnField();
 }
 
-// Used when no piece can become a bomb: turns one move or a few seconds directly into points.
+// Turns one move, or SECONDS_FOR_BOMB seconds of the remaining time, directly into points. Used if no piece can become a bomb.
 void MegaHarvest::burnUnit() {
     turnUnitToScore();
     if (--unitsToBurn_ > 0) return;
@@ -141,7 +141,7 @@ void MegaHarvest::raiseValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     planting_ = false;
-    if (level().dispatcher.hears(step)) // a turn is waiting for this step
+    if (level().dispatcher.hears(step)) // a turn is running and waits for this event
         level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
     else
         level().field()->assurePossibleMoves();

@@ -7,20 +7,20 @@
 
 namespace hollyfen {
 
-// "Hero mode" at the end of a level: the remaining moves or time are turned into bombs and points, batch after batch, until none
-// are left and the level is won.
+// "Hero mode" at the end of a level whose targets are met: the remaining moves, or the remaining time, are turned into bombs and
+// points. The bombs are created and exploded in batches. When no moves or time are left, the level is won.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
     enum Mode { MODE_ADD_EXTRABONUSES = 1, MODE_ADD_BOMBS = 2 };
     static MegaHarvest& getInstance() { return ofLevel<MegaHarvest>(); }
-    bool isAllowed() const; // from level 2 on; for two test groups from level 1
+    bool isAllowed() const; // true from level 2 on, and for two test groups of players also in level 1
     static bool isActive() { return getInstance().megaHarvester; }
-    void act(); // starts hero mode or the next batch; does nothing while a batch is being created
+    void act(); // starts hero mode, or its next batch of bombs; does nothing while a batch is being created
 
     bool megaHarvester = false; // true if hero mode has started and its announcement has disappeared
-    // MODE_ADD_EXTRABONUSES uses up no moves or time: some pieces grow in value, and the player continues. No level selects this
-    // mode.
+    // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on playing. No
+    // level uses this mode.
     Mode harvestMode = MODE_ADD_BOMBS;
 
 private:
@@ -33,7 +33,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // pieces that will be changed, from last to first
+    std::vector<BallPtr> targets_; // the pieces that still have to be changed; taken from the end of the list
     int unitsToBurn_ = 0;
 };
 

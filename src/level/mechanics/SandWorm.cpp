@@ -21,10 +21,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int squareSizes[] = {6, 4, 2}; // in cells, by phase
+constexpr int squareSizes[] = {6, 4, 2}; // side of the square that the worm circles in phases 0, 1 and 2, in cells
 constexpr int attackPhase = 3, holePhase = 4;
-constexpr int startDelay = 4;     // frames
-constexpr int closingDelay = 300; // milliseconds; time to show how the hole of a dead worm closes
+constexpr int startDelay = 4;     // in units of 1/30 s, see TimeoutUtil
+constexpr int closingDelay = 300; // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double lift = 0.2 * cellSize;
@@ -32,22 +32,22 @@ constexpr double tossDelay = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSecond
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// True if the worm can eat the piece in this cell when it arrives.
+// Returns true if the worm can eat the piece in this cell when it attacks the cell.
 bool holdsFood(const BubbleCell& cell) {
     const BallPtr& piece = cell.ball();
     return piece && !cell.isGlass() && !cell.isSnowCovered() && !cell.isReserved &&
            SandWorm::canEat(piece->type, piece->getSubType());
 }
 
-// True if the worm can choose this cell as its target.
+// Returns true if the worm can choose this cell as its next target.
 bool isEatable(const BubbleCell& cell) {
     return holdsFood(cell) && !cell.ball()->isBug() && (cell.isClean() || cell.isSwamp() || cell.isLeaves());
 }
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. This is
-// at frame 20 of "sandwormAttack.clip.json", when the crunch in the sound "worm_eat" is heard.
+// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. This
+// happens at frame 20 of the clip "sandwormAttack", together with the crunch in the sound "worm_eat".
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -118,12 +118,14 @@ void SandWorm::act() {
     }
 }
 
-// Listeners may run the rest of the turn before dispatch() returns.
+// Reports that the worm has finished its step. The listeners may run the rest of the turn, and even end the level, before this
+// function returns.
 void SandWorm::finishStep() {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
 }
 
-// Waits for the clip's duration, not for its COMPLETE event, because the piece may be disposed first.
+// Calls finishStep() after the duration of the piece's clip. Do not wait for the clip's COMPLETE event instead: it is not sent if
+// the piece is disposed earlier.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
@@ -181,8 +183,9 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the victim is gone. If there is food in the last square, the worm eats it at once. If there is only food in a larger
-// square, the worm has to close in again.
+// Called if the chosen piece is no longer in its cell when the worm attacks. If there is other food in the smallest square, the
+// worm eats it immediately. Otherwise the worm returns to a larger square that contains food, and closes in again during the next
+// moves.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -199,8 +202,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// Chooses the squares for the current phase and all later phases. Each square lies inside the previous one. The first `kept`
-// squares of the old plan do not change.
+// Chooses the squares that the worm will circle in the current phase and in all later phases. Each square lies inside the
+// previous square and contains the target cell. The first `kept` squares of the old plan are kept.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {

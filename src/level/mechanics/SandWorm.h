@@ -11,23 +11,24 @@ class BaseBall;
 class BubbleCell;
 class SandWormCreeper;
 
-// The sand worm chooses a cell with a vegetable that the level asks for. It circles the cell for three moves, closer each time,
-// and then eats the piece in it. One move later it leaves a hole and chooses another cell.
+// The sand worm chooses a cell with a vegetable that is a target of the level. It creeps around this cell and comes closer with
+// each move of the player. After the third move, it eats the vegetable. After the fourth move, it leaves a hole in the cell and
+// chooses another cell.
 class SandWorm : public LevelPart {
 public:
     static bool canEat(int type, int subtype);
 
     void init(); // must be called after the field was created
-    void act();  // one step of the worm; sends SAND_WORM_COMPLETE exactly once
-    void kill(); // kills the worm; its open holes still close with the next moves
+    void act();  // must be called after each move; sends SAND_WORM_COMPLETE once, when the worm has finished its step
+    void kill(); // kills the worm; its holes stay on the field until they close after some moves
     void destroy();
 
-    bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed in the last act()
+    bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed during the last act()
     const BubbleCell* victim() const { return victim_; }
     const SandWormCreeper* creeper() const { return creeper_.get(); }
 
 private:
-    struct Square { // in cells
+    struct Square { // a square area of the field, measured in cells
         int left, top, size;
         bool holds(const BubbleCell& cell) const;
     };
@@ -45,7 +46,7 @@ private:
     void finishAfterClipOf(const BaseBall& piece);
     void finishStep();
 
-    int phase_ = 0; // 0 to 2 circling, 3 eating, 4 retreating
+    int phase_ = 0; // 0 to 2: the worm circles its target; 3: it eats; 4: it leaves a hole
     BubbleCell* victim_ = nullptr;
     std::vector<Square> plan_; // the square that the worm circles in each phase
     bool dead_ = false, anyHoleClosed_ = false;

@@ -5,14 +5,15 @@
 
 namespace hollyfen {
 
-// The sand worm under the ground. It moves in a circle, in short jerks. Only the soil that it throws up is visible; these
-// particles are children of this sprite.
+// Shows the way of the sand worm, which creeps under the ground in a circle. The worm itself is not visible, only the soil that
+// it throws up. These particles are children of this sprite.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving
     void stop();
-    void circle(rt::Point centre, double radius); // in field pixels; the worm needs one second to get there
-    rt::Point head() const;
+    // Moves the worm to another circle within one second. `centre` and `radius` are in field pixels.
+    void circle(rt::Point centre, double radius);
+    rt::Point head() const; // the position at which the worm throws up soil
 
 protected:
     void created() override { setTouchable(false); }

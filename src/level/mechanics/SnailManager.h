@@ -10,12 +10,13 @@ namespace hollyfen {
 class BubbleCell;
 class SnailBall;
 
-// After every move, each snail eats a vegetable beside it, crawls into its cell and leaves goo behind. The manager must be
-// created after the field.
+// Moves the snails after every move of the player. Each snail eats a vegetable in a neighbouring cell, crawls into this cell and
+// leaves goo in its old cell. The SnailManager must be created after the field.
 class SnailManager : public LevelPart {
 public:
     explicit SnailManager(const std::vector<LevelData::Snail>& snails);
-    // Calls `complete` once, when the last snail has arrived. Calls it immediately if no snail crawls.
+    // Lets the snails crawl and calls `complete` when the last snail has arrived. If no snail can crawl, calls `complete`
+    // immediately.
     void act(std::function<void()> complete);
 
 private:

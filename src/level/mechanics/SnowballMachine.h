@@ -6,13 +6,16 @@
 
 namespace hollyfen {
 
-// After every move, all snow melts by one level. Every few moves, snowballs cover more cells with snow, one after the other.
+// Melts and creates snow on the field. After every move, the snow on all cells melts by one level. Every few moves, snowballs
+// cover more cells with snow.
 class SnowballMachine : public LevelPart {
 public:
-    // `throwCount`: number of snowballs in each throw. Its fraction is the probability of one more snowball.
+    // `throwPeriod`: number of moves between two throws. `throwCount`: average number of snowballs in a throw. With 2.3, there
+    // are two snowballs, and a third one with a probability of 30 %.
     SnowballMachine(int throwPeriod, double throwCount) : throwPeriod_(throwPeriod), throwCount_(throwCount) {}
-    void act(std::function<void()> complete); // calls `complete` once, when the last snowball has burst
-    // True if the snow on a cell has melted completely in the last act().
+    // Must be called after each move. Calls `complete` once, when the last snowball has burst.
+    void act(std::function<void()> complete);
+    // Returns true if the last call of act() has melted all snow on at least one cell.
     bool anySnowdriftMeltdown() const { return anySnowdriftMeltdown_; }
 
 private:

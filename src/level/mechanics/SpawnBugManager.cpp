@@ -12,8 +12,8 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// The number of used moves decreases when the player buys moves. `turn_` never increases by more than one, although a bug's
-// attack uses up all moves at once.
+// When a bug attacks, the player loses all remaining moves, and `movesUsed` jumps up. `turn_` ignores such jumps: it increases by
+// at most one per call. If the player then buys moves, `movesUsed` and `turn_` decrease.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

@@ -9,12 +9,15 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Turns vegetables into bugs. It keeps a minimum number of bugs on the field, and adds one more bug after each period of moves.
+// Turns vegetables into bugs. A level has a minimum number of bugs on the field, and a number of moves after which one more bug
+// appears.
 class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // Returns true if it has created any bugs. Bugs that found no free cell are created later.
+    // Creates the bugs that are due. Returns true if it has created any. `spawnCells`: the cells where bugs may appear. If too
+    // few of these cells are free, the remaining bugs are created after a later move. `bugCells`: the cells that already contain
+    // bugs.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:

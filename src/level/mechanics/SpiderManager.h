@@ -11,12 +11,13 @@ namespace hollyfen {
 class BubbleCell;
 class SpiderCell;
 
-// Decides which of a level's spiders throw webs after a move, and in which direction. The manager must be created after the
+// Decides which spiders of the level throw webs after a move, and in which direction. The SpiderManager must be created after the
 // field.
 class SpiderManager : public LevelPart {
 public:
     explicit SpiderManager(const std::vector<LevelData::Spider>& spiders);
-    // Calls `complete` once, when the last web has landed. Calls it immediately if no web is thrown.
+    // Lets the spiders throw webs and calls `complete` when the last web has landed. If no spider throws, calls `complete`
+    // immediately.
     void act(std::function<void()> complete);
     void killSpiderInPlace(const BubbleCell& cell);
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Puffs that fly apart from the origin and fade. Set the position, add the object to the stage and start it. At the end it sends
-// COMPLETE and disposes itself.
+// Small clouds that fly apart from one point and fade. To play the animation, set its position, add it to the stage and call
+// start(). At the end, it sends COMPLETE and disposes itself.
 class MushroomBlast : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -16,7 +16,7 @@ protected:
         const char* picture;
         int puffs;
         double seconds, fadeSeconds;
-        bool billows; // true if the puffs grow and rotate
+        bool billows; // true if the small clouds grow and rotate
     };
     explicit MushroomBlast(const Look& look) : look_(look) {}
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A ripe mushroom sends spores to other cells, where new mushrooms grow. The turn continues meanwhile, but ignores the cells that
-// the spores have not reached yet. Only the end of the turn waits for the spores.
+// A ripe mushroom sends spores to other cells, where new mushrooms grow. The turn continues while the spores fly, but the target
+// cells stay blocked until the spores arrive. The level cannot end before that.
 class MushroomInfectionAnimation : public SuperPowerAnimation {
 public:
     static constexpr double FLY_TIME = 0.5;

@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// A jet of spores that starts at the origin and points in the direction of its rotation. It sends COMPLETE when it has its full
-// length, then fades and disposes itself.
+// A jet of spores. It grows from its own position in the direction of its rotation. When the jet has its full length, it sends
+// COMPLETE, fades and disposes itself.
 class MushroomSpurtSpores : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";
     static constexpr double TEX_SCALE_SPURT = 1, START_LENGTH = 0.5, START_THICKNESS = 0.5, ANIMATION_TIME = 0.5;
 
     MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distance_(distance) {}
-    const int spurtID; // 1 to 3
+    const int spurtID; // number of the jet's picture, 1 to 3
     void splash();
 
 private:

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Sends rays along the row and the column, and shows a glow on the bomb.
+// The explosion of an L bomb: rays of light shoot along the bomb's row and column, and the bomb glows.
 class LBombAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;

@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cell = BaseBall::SIZE;
-constexpr double sparkHeight = 0.75; // scale at rest
+constexpr double sparkHeight = 0.75; // vertical scale of a spark before it flickers
 constexpr double splashStart = 0.1, splashEnd = 0.2, splashSeconds = 0.15;
 
 rt::TexturePtr effect(const char* name) { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name); }
@@ -26,7 +26,7 @@ double distance(BubblePosition a, BubblePosition b) { return (centreOf(a) - cent
 
 double randomHeight() { return 0.5 + 0.25 * rt::looks().unit(); }
 
-// The charge on a struck piece. It stays until the piece is collected.
+// The sparks that lightning leaves on a piece. They disappear when the piece is removed from the stage.
 class Charge : public rt::Picture {
 public:
     using Picture::Picture;

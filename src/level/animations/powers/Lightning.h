@@ -10,20 +10,21 @@ namespace hollyfen {
 
 class BubbleField;
 
-// Lightning that grows from one cell to other cells. Each cell is connected to the nearest point that the lightning has already
-// reached. It flickers for a moment and disposes itself. The struck vegetables show a charge until they leave the stage.
+// Lightning that spreads from one cell to several others. Each cell is connected to the nearest cell that the lightning has
+// already reached. The lightning flickers for a moment and disposes itself. The vegetables that it has struck keep sparkling
+// until they are removed from the stage.
 class Lightning : public rt::Sprite {
 public:
     static constexpr int LIFE_TIME = 300; // milliseconds
     Lightning(BubblePosition emitter, std::vector<BubblePosition> targets);
-    void strike(BubbleField& field); // adds the lightning to the field
+    void strike(BubbleField& field); // shows the lightning on the field
 
 private:
     struct Link {
         BubblePosition from, to;
     };
     void drawSpark(const Link& link);
-    void flicker(); // called in every frame
+    void flicker(); // called in every game step
 
     std::vector<Link> links_;
     std::vector<rt::PicturePtr> sparks_;

@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// A ray of light in the colour of the bomb's vegetable, with a bright front that runs ahead. It disposes itself.
+// One ray of an exploding L bomb. It has the colour of the bomb's vegetable and a bright front. At the end, it disposes itself.
 class RayLBomb : public Vine {
 public:
-    static constexpr double GROW_TIME = 0.28; // seconds, for a ray of any length
+    static constexpr double GROW_TIME = 0.28; // seconds until a ray has its full length, however long it is
     RayLBomb(int cells, int vegetable) : Vine(cells), vegetable_(vegetable) {}
     static rt::FilterPtr getMatrixFilter(int vegetable);
     void spread() override;

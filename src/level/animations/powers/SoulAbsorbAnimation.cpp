@@ -22,7 +22,8 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& soul : parts_) absorb(soul);
-    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece); // above the pieces that fly into it
+    // Move the special piece above the pieces that fly into it.
+    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece);
     rt::timers().after(timeOnTop, this, [this, piece = epicentre_.ball()] { putBack(piece); });
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, stars, centre.x, centre.y);
@@ -44,10 +45,10 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
-// Moves the piece from the top layer back to the field. This is not done if the piece has been disposed or is flying to a counter
-// by then.
+// Moves the special piece from the top layer back to the field. Waits while the piece is falling or being collected. Does nothing
+// if the piece has been disposed or is no longer in the top layer.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
-    if (!isComplete()) { // in the background, timers continue while the pieces stand still
+    if (!isComplete()) { // the game was in the background, where timers continue while the flying pieces stand still
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;
     }

@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// The pieces of a match fly into the piece that becomes special.
+// When a match creates a special piece, the other pieces of the match fly into this piece.
 class SoulAbsorbAnimation : public SuperPowerAnimation {
 public:
     static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
     SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT);
-    void start(); // completes on the next frame if there are no parts
+    void start(); // if no pieces fly, COMPLETE is sent in the next game step
 
 private:
     void absorb(const BallPtr& soul);

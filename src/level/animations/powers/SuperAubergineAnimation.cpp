@@ -11,14 +11,16 @@
 namespace hollyfen {
 
 namespace {
-constexpr int showInterval = 200; // milliseconds; each quarter of the field is struck at a random moment of its own interval
-}
+// The lightning strikes one quarter of the field after the other. Each quarter has an interval of this many milliseconds, and is
+// struck at a random moment of this interval.
+constexpr int showInterval = 200;
+} // namespace
 
 void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // Uses rt::rules() instead of rt::looks(), because the turn continues only after the last quarter has been struck.
+        // Use the random numbers of rt::rules(), not of rt::looks(): this delay decides when the turn continues.
         delay = showInterval * (number++ + rt::rules().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// Lightning strikes every piece of one type.
+// The power of the super aubergine: lightning strikes all pieces of one type.
 class SuperAubergineAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 private:
-    std::vector<Positions> sortTargetsByQuarters() const; // without empty quarters
+    std::vector<Positions> sortTargetsByQuarters() const; // quarters without targets are left out
 };
 
 } // namespace hollyfen

@@ -17,7 +17,8 @@ namespace {
 
 constexpr double secondsBetweenStrikes = 0.5;
 constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
-constexpr double shake = 1.1, strongerShake = 0.05; // strongerShake: added with each further strike
+// The first strike enlarges the screen by the factor `shake`. For each further strike, `strongerShake` is added to this factor.
+constexpr double shake = 1.1, strongerShake = 0.05;
 constexpr double crackFades = 0.5, dustRises = 0.1, dustSettles = 0.5;
 constexpr int milliseconds = 1000;
 
@@ -64,7 +65,8 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// Lets all pieces jump that the strike reaches. After the last strike, the pieces stay up until they are collected.
+// Lets all pieces that the strike reaches jump. At the last strike, the pieces do not come down again, because they are collected
+// in the air.
 bool SuperMelonAnimation::lift(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {

@@ -7,23 +7,24 @@
 
 namespace hollyfen {
 
-// An earthquake in four strikes. Each strike reaches farther than the one before.
+// The power of the super melon: an earthquake with four strikes. Each strike reaches farther than the previous strike.
 class SuperMelonAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 protected:
-    void defineVulnerableItems() override; // claims cherry bombs and bugs, too
+    void defineVulnerableItems() override; // claims plain vegetables, cherry bombs and bugs
 
 private:
     static constexpr int strikes = 4;
     void sortIntoRings();
     void strike(int number);
-    bool lift(int number); // returns true if any piece left the ground
+    bool lift(int number); // returns true if any piece has jumped
     void breakGround(int number);
 
-    std::array<Positions, strikes> rings_; // cells by distance; the last ring has only the farthest cells
+    // The affected cells, grouped by their distance from the centre. The last group contains only the farthest cells.
+    std::array<Positions, strikes> rings_;
     rt::PicturePtr crack_, dust_;
     int struck_ = 0;
 };

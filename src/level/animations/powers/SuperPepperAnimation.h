@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Throws seeds that turn pieces into bombs.
+// The power of the super pepper: seeds fly to some pieces, which then become bombs.
 class SuperPepperAnimation : public SpreadProjectilesAnimation {
 public:
     using SpreadProjectilesAnimation::SpreadProjectilesAnimation;

@@ -16,23 +16,24 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// Base class for the animations of special pieces. An animation claims the pieces that it will move, shows the effect, and sends
-// COMPLETE exactly once, when the field may change. The animator waits for this event. The animation itself does not collect or
-// change any pieces. Create it with makeAnimation.
+// Base class for the animations that show the powers of special pieces. Create them with makeAnimation(). An animation first
+// claims the pieces that it will move, so that no other animation moves them. It sends COMPLETE once, when the field may collect
+// or transform the affected pieces.
 class SuperPowerAnimation : public Effect {
 public:
-    // `affected`: the cells whose pieces may be claimed; without a value, defineVulnerableItems() is not called.
+    // `affected`: the cells that the power reaches. If it is std::nullopt, the animation claims no pieces.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
     void claim(); // claims the pieces that defineVulnerableItems() selects
 
 protected:
-    virtual void defineVulnerableItems(); // claims plain vegetables that are not claimed yet
+    virtual void defineVulnerableItems(); // claims plain vegetables
+    // Claims the affected pieces for which `wanted` returns true, except pieces that another animation has already claimed.
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;
-    BubbleField& fieldContainer_; // also the parent of the pieces
+    BubbleField& fieldContainer_; // the field; most pieces are its children on the stage
     std::optional<Positions> affectedCells_;
     std::vector<BallPtr> vulnerableItems_;
 };

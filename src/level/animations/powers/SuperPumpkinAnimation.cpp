@@ -24,8 +24,8 @@ constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // 
 
 constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
-// A spell is an icon with a text. It must stay inside the field, because the screen may end at the field's edge. These are the
-// limits for the position of the spell's middle.
+// A spell is an icon with a text. The middle of the spell must stay between these two limits. Otherwise, a part of the spell
+// might be outside the screen, which may end at the edge of the field.
 constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double widestTurn = std::numbers::pi / 12;
@@ -82,7 +82,7 @@ void SuperPumpkinAnimation::start() {
     }
 }
 
-// Groups the pieces by vegetable, including special pieces.
+// Groups the affected cells by the vegetable in them. A special piece counts as the vegetable from which it was made.
 void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     for (const BubblePosition& at : *affectedCells_) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
@@ -106,7 +106,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        if (groups_.empty()) complete(); // the remaining spells fade while play continues
+        if (groups_.empty()) complete(); // all pieces have their bonus; the turn does not wait for the remaining spells
         if (--spells_ == 0) leave();
     });
 }

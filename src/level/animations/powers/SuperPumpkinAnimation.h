@@ -6,21 +6,22 @@
 
 namespace hollyfen {
 
-// Makes all pieces that count for a target worth more, one type after the other. For each type, a spell rises over the field.
+// The power of the super pumpkin: all pieces that count towards a level target gain value, one type of piece after the other. For
+// each type, a magic word rises over the field.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 protected:
-    void defineVulnerableItems() override; // claims only pieces that count for a target
+    void defineVulnerableItems() override; // claims plain vegetables that count towards a level target
 
 private:
     void sortAffectedTargetsByType();
     void showSpellForType(int type);
     void applyBlessingToType(int type);
 
-    std::map<int, Positions> groups_; // by type; a type is removed when it has got its spell
+    std::map<int, Positions> groups_; // cells that wait for their bonus, by type of piece
     int spells_ = 0;                  // number of spells that are visible or still to come
 };
 

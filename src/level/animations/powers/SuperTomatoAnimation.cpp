@@ -17,9 +17,9 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 constexpr double blastRate = 15;
-constexpr double blastSeconds = 13 / blastRate; // duration of the blast's 13 pictures, used if they are not loaded
+constexpr double blastSeconds = 13 / blastRate; // duration of the blast if its 13 pictures are not loaded
 
-constexpr double waveSeconds = 3, waveSwells = 0.6; // seconds; the wave grows only during the first 0.6 s
+constexpr double waveSeconds = 3, waveSwells = 0.6; // duration of a wave; time in which it grows to `waveScale`
 constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;
 
 } // namespace
@@ -27,7 +27,8 @@ constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;
 void SuperTomatoAnimation::start() {
     const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastRate,
                                 epicentre_.getCenterPoint());
-    // Number of cells in each direction. The nearest cells are left out, because the blast covers them.
+    // Number of affected cells in each direction (an angle). Cells next to the tomato are not counted, because the blast covers
+    // them.
     std::map<double, int> cells;
     for (const BubblePosition& at : *affectedCells_) {
         const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;

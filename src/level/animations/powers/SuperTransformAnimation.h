@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The flash under a new super piece. The turn does not wait for it.
+// Shows a flash under a piece that becomes a super piece. The turn does not wait for the flash.
 class SuperTransformAnimation {
 public:
     static void transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts);

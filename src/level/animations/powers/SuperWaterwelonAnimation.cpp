@@ -26,7 +26,7 @@ constexpr double phaseSeconds = 1;
 constexpr double watermelonScale = 1.5;
 
 constexpr double whirlSize = 8 * cell, whirlShrunk = 0.8, whirlAppears = 0.2; // whirlAppears: seconds
-constexpr double pulledTo = cell / 2;                                         // final distance from the middle of the whirl
+constexpr double pulledTo = cell / 2; // pieces are pulled towards the middle of the whirl until they have this distance
 constexpr double delayOfDistance = 0.01;
 
 constexpr double blastRate = 20, blastSize = 5 * cell, blastGrown = 1.2, blastTurn = 0.01 * std::numbers::pi;
@@ -106,8 +106,8 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
-// Sends a soft wave over the whole field. The wave's picture can be enlarged more than the other pictures, because it has no
-// outline.
+// Sends a wave over the whole field. Its picture is enlarged more than the other pictures. This is not noticed, because the
+// picture has no outline.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;
@@ -147,8 +147,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Two explosions run at the same time: one for the watermelon alone and one for all pieces that it throws. Only the second
-    // explosion sends a wave.
+    // Two of these animations run at the same time: one for the watermelon alone and one for the pieces around it. Only the
+    // animation for the surrounding pieces sends a wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

@@ -20,7 +20,7 @@ public:
 private:
     struct Pulled {
         BallPtr piece;
-        rt::Point at; // position in the whirl, which rotates and shrinks
+        rt::Point at; // position relative to the whirl, which rotates and shrinks
     };
     void absorb();
     void explode();
@@ -28,10 +28,10 @@ private:
     void burst(rt::Point centre);
     void turnWhirl();
     void pull(const BallPtr& piece);
-    void placePulled(); // called in every frame
+    void placePulled(); // called in every game step
 
     rt::SpritePtr whirl_;
-    std::deque<Pulled> pulled_; // a deque, because tweens keep references to its points
+    std::deque<Pulled> pulled_; // a deque does not move its elements: tweens keep references to them
 };
 
 } // namespace hollyfen

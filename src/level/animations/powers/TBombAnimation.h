@@ -8,7 +8,7 @@ class FrameClip;
 
 namespace hollyfen {
 
-// An explosion that throws the pieces of a 3 by 3 square apart.
+// The explosion of a T bomb, which throws the pieces of a 3 by 3 square apart.
 class TBombAnimation : public ExplodeAnimation {
 public:
     using ExplodeAnimation::ExplodeAnimation;

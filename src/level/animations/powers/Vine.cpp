@@ -18,7 +18,7 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double startLength = 0.05, thickness = 0.5; // scales
+constexpr double startLength = 0.05, thickness = 0.5; // horizontal and vertical scale of the picture at the start
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
 constexpr int longestShortVine = 3;

@@ -5,18 +5,18 @@
 
 namespace hollyfen {
 
-// A plant that grows from its origin along a line of cells. It grows to the right, unless it is rotated. A plain Vine whips out,
-// throws its leaves, draws back and disposes itself.
+// A vine that grows from its own position to the right, over a line of cells. Rotate it for another direction. When it has grown,
+// it loses its leaves, draws back and disposes itself.
 class Vine : public rt::Sprite {
 public:
-    static constexpr const char* COMPLETE = "complete"; // sent by a plain Vine when it has grown
+    static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length, but not by derived classes
 
     explicit Vine(int cells) : cells_(cells) {}
-    virtual void spread(); // call it after setting the position and the rotation
+    virtual void spread(); // starts the growth; set the position and the rotation first
 
 protected:
     static rt::TexturePtr textureNamed(std::string_view name);
-    // Stretches the picture over `cells` cells, and then over one more cell while the picture fades.
+    // Adds the picture and stretches it over `cells` cells. Then the picture grows by one more cell while it fades.
     void grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
 
     const int cells_;

@@ -8,11 +8,12 @@ namespace hollyfen {
 
 class Game;
 
-// Makes a level easier when the player has spent enough on it: near the end of the level, pieces that are still needed fall more
-// often. Listens to the events in EasementEvent.
+// Makes a level easier for players who have bought lives or moves, or used boosters. When few moves are left, the pieces that the
+// player still needs begin to fall more often.
 class EasementManager : public LevelPart {
 public:
-    enum Phase { START = 1, MIDDLE, FINAL }; // the value is the number of piece types that fall more often
+    // Part of the level, by score. The value of a phase is also the number of piece types that fall more often.
+    enum Phase { START = 1, MIDDLE, FINAL };
 
     static EasementManager& instanse() { return ofLevel<EasementManager>(); }
     static void onFieldUnlocked(const Game& game);
