@@ -14,7 +14,8 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int nowhere = -1;
 
-// Simulates one fall on copies of the cells. The copies contain the real pieces.
+// Simulates how the pieces fall until all of them have come to rest. The simulation changes copies of the cells. The copies refer
+// to the real pieces.
 class Fall {
 public:
     explicit Fall(const CellGrid& grid) : field_(*BubbleField::getInstance()) {
@@ -23,7 +24,7 @@ public:
             for (const BubbleCell* cell : row) cells_.push_back(cell->copy());
     }
 
-    // Returns the actions of the next step of the fall. Empty when all pieces have come to rest.
+    // Returns the actions of the next step of the fall. Returns an empty pack when all pieces have come to rest.
     BubbleActionsPack nextFrame() {
         frame_.clear();
         acted_.fill(false);
@@ -47,8 +48,8 @@ private:
     bool canFall(int column, int row) { return at(column, row).isEnabledForMove() && !acted(column, row); }
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Returns the row that a piece falling into `row` from above reaches in this step, or `nowhere`. Closed cells and clouds are
-    // skipped. In the next step, the piece may fall further.
+    // Returns the row where a piece lands in this step if it falls into `row` from above; `nowhere`: the way is blocked. A piece
+    // falls through closed cells and clouds. In the next step, the piece may fall further.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -187,7 +188,7 @@ private:
     BubbleField& field_;
     std::vector<BubbleCell> cells_; // row by row
     std::array<bool, size * size> acted_{};
-    std::vector<BubblePosition> falling_; // cells of the pieces that have moved and not bounced yet
+    std::vector<BubblePosition> falling_; // the cells of all pieces that have fallen and not bounced yet
     BubbleActionsPack frame_;
 };
 

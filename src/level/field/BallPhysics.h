@@ -10,7 +10,7 @@ namespace hollyfen {
 // Simulates falling pieces on a copy of the field. Returns one pack of actions for each step of the fall.
 class BallPhysics {
 public:
-    static std::deque<BubbleActionsPack> fallDown(const CellGrid& cells); // no pack is empty
+    static std::deque<BubbleActionsPack> fallDown(const CellGrid& cells); // none of the returned packs is empty
 };
 
 } // namespace hollyfen

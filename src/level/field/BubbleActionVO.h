@@ -18,9 +18,9 @@ enum class BubbleAction {
     MOVE,         // a piece goes from `from` to `to`
     COLLECT,      // the piece in `from` is collected
     UPGRADE_CELL, // the overlay of `from` takes one hit
-    TRANSFORM,    // the piece in `from` or the overlay of `from` changes into another one
+    TRANSFORM,    // the piece or the overlay in `from` changes into another piece or overlay
     JUMP,         // a piece that has landed bounces
-    CHECK,        // only marks a cell as claimed, see ActionMatrix; never played
+    CHECK,        // never played; only marks a cell as claimed, see ActionMatrix
 };
 const char* textOf(BubbleAction action); // "add", "move" ...
 
@@ -34,14 +34,16 @@ struct BubbleActionVO {
     std::string toString() const; // for the log
 
     const BubbleAction actionType;
-    int timeout = 0;    // milliseconds to wait before a COLLECT starts
-    BallPtr manualBall; // the piece that changes; null: the piece in `from`
+    int timeout = 0;    // only for COLLECT: milliseconds until the piece is collected
+    BallPtr manualBall; // the piece that the action changes; null: the piece in `from`
     std::optional<BubblePosition> from, to;
-    bool falldown = false;  // true if an ingredient leaves the field
-    double speedFactor = 1; // the duration of a MOVE or ADD is divided by this
+    bool falldown = false;  // true if the piece is an ingredient that leaves the field
+    double speedFactor = 1; // speed of a MOVE or ADD: 2 is twice as fast as normal
     BubbleActionReason reason = BubbleActionReason::NONE;
-    bool breakCell = false; // true if a TRANSFORM of a match also hits the cells beside it; a COLLECT always does
-    int comboType = -1;     // the BubbleCombinationPattern shape of the match; -1: no match
+    // Only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit. A COLLECT caused by a match always
+    // hits the neighbouring cells.
+    bool breakCell = false;
+    int comboType = -1; // shape of the match that causes the action, see BubbleCombinationPattern; -1: no match
 };
 using BubbleActionPtr = std::shared_ptr<BubbleActionVO>;
 using BubbleActionsPack = std::vector<BubbleActionPtr>; // all actions of a pack start together
@@ -64,12 +66,12 @@ struct BubbleActionUpgradeCellVO : BubbleActionVO {
 struct BubbleActionCheckVO : BubbleActionVO {
     BubbleActionCheckVO() : BubbleActionVO(BubbleAction::CHECK) {}
 };
-// Set at least one of the members below. Otherwise the action never reports its end, and the turn waits for it forever.
+// At least one member of this struct must be set. Otherwise, the action never reports its end, and the turn waits forever.
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     int type = BallType::INHERIT, subtype = BallType::INHERIT;
     int celltype = CellType::INHERIT;
-    std::vector<BallPtr> transformParts; // the other pieces of the match; they fly into the new special piece
+    std::vector<BallPtr> transformParts; // the other pieces of the match, which fly into the new special piece
 };
 
 } // namespace hollyfen

@@ -43,7 +43,8 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns what a power does to a piece that it hits. Null for the super pumpkin: its animation raises the pieces' extra value.
+// Returns the action for a piece that is hit by the power of a special piece of this kind. Returns null for the super pumpkin,
+// because its animation raises the extra value of the pieces.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
@@ -72,7 +73,7 @@ void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.timeout = chainLevel;
 }
 
-// Applies the power of one special piece, cell by cell.
+// Applies the power of one special piece to each cell that the power reaches.
 class Power {
 public:
     Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)

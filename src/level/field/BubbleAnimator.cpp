@@ -23,7 +23,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double superAbsorbSeconds = 0.5; // for a match of five in a line
+constexpr double superAbsorbSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
 
 // Identifies a running action. Each cell can have only one running action of each kind.
 struct ActionKey {
@@ -35,12 +35,12 @@ struct ActionKey {
 
 struct State : LevelPart {
     bool started = false;
-    bool active = false; // true if neither stopped nor paused
+    bool active = false; // false while the animator is stopped or paused
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
-    // The next three members belong to the current pack.
-    std::set<int> blocked; // cells beside a match that take one hit, as row * 8 + column
+    // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
+    std::set<int> blocked; // the cells beside a match that take one hit; each number is row * 8 + column
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // number of actions that the level has started so far
 
@@ -61,7 +61,7 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
 
 void startNextPack();
 
-// -- Effects of a pack on the cells beside it
+// -- Effects of a match on the neighbouring cells
 
 void recordBlockedAround(const BubbleCell& cell) {
     constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
@@ -252,8 +252,8 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // This is not a member of State, because an action that ends at once may start the next pack inside this loop. The next pack
-    // would reset the member.
+    // A local variable, not a member of State: an action that ends immediately may start the next pack inside this loop, and the
+    // next pack resets the members of State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -264,7 +264,8 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // no action will report its end and start the next pack
+    // The end of an action normally starts the next pack. Here no action is running, so start the next pack directly.
+    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 
 void State::onComplete(BubbleActionComplete& report) {

@@ -7,8 +7,9 @@
 
 namespace hollyfen {
 
-// Plays the queued changes of the field, one pack at a time. All actions of a pack start together. When each of them has reported
-// its end (BubbleActionComplete), the next pack starts. When the queue is empty, the event NEXT_STEP tells the field to continue.
+// Plays the queued changes of the field, one pack at a time. All actions of a pack start together. When every action of the pack
+// has reported its end (BubbleActionComplete), the next pack starts. When the queue is empty, the event NEXT_STEP tells the field
+// to continue.
 class BubbleAnimator {
 public:
     static rt::Dispatcher& dispatcher(); // shared by all levels
@@ -16,8 +17,8 @@ public:
     // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
     static void start(rt::OwnerRef field);
     static void stop(); // packs that are added after stop() are discarded
-    // While paused, adding a pack does not start it. A running pack goes on, and the next queued pack still follows it. Calls do
-    // not nest: the first pause(false) ends the pause.
+    // While the animator is paused, addActionsPack() does not start the new pack. A pack that is already running continues, and
+    // the queued packs still follow. One call of pause(false) ends the pause, even after several calls of pause(true).
     static void pause(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();

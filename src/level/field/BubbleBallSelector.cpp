@@ -53,7 +53,8 @@ void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
 
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     if (!cellView) return;
-    cellView->parent()->add(shared()); // not to the cell itself: the neighbouring cells would cover the ring
+    // Add the ring to the parent of all cells. If the ring were a child of the cell, the neighbouring cells would cover it.
+    cellView->parent()->add(shared());
     setPosition(cellView->x(), cellView->y());
     start();
 }

@@ -8,7 +8,7 @@ namespace hollyfen {
 class BaseBall;
 class BubbleCell;
 
-// The ring around the selected piece. There is one instance, created on first use.
+// The ring around the selected piece. Only one ring exists at a time; instance() creates it if necessary.
 class BubbleBallSelector : public rt::Sprite {
 public:
     static BubbleBallSelector& instance();

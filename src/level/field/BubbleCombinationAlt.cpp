@@ -9,7 +9,8 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
-// Returns the subtype that a match creates: the next stage of a worm, a special vegetable, or -1 for nothing.
+// Returns the subtype of the piece that the match creates: the next stage of a worm, or a special vegetable. Returns -1 if the
+// match creates no piece.
 int getGeneratedItemType(const Pattern& pattern, int type) {
     if (type == BallSubtype::WORM_TRANFORM_1) return BallSubtype::WORM_TRANFORM_2;
     if (type == BallSubtype::WORM_TRANFORM_2) return BallSubtype::WORM_TRANFORM_3;
@@ -24,7 +25,8 @@ int getGeneratedItemType(const Pattern& pattern, int type) {
 
 } // namespace
 
-// In the drawings at the end of the lines, T is the cell that receives the special piece, and " / " separates the rows.
+// Each line ends with a drawing of its pattern. A # is a matching piece, T is the matching piece that becomes a special piece,
+// and " / " separates two rows.
 const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinationAlt::PATTERNS{{
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {1, 0}, {2, 0}}}, 3, 1, {1, 0}},                 // #T#
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {0, 1}, {0, 2}}}, 1, 3, {0, 1}},                 // # / T / #

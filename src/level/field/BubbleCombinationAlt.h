@@ -5,19 +5,19 @@
 
 namespace hollyfen {
 
-// The 14 shapes of a match, and the search for a shape at a given cell. A pattern's index is its priority: if two matches
-// overlap, the one with the higher priority wins.
+// The 14 patterns that count as a match, and the search for a pattern at a given cell. The index of a pattern is its priority: if
+// two matches overlap, only the match with the higher priority counts.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // A search for any match can begin here and end at 0: patterns 0 and 1 are lines of three, and every other pattern contains
-    // one of them.
+    // To find out whether there is any match, it is enough to search for the patterns with the priorities 1 and 0. They are the
+    // two lines of three, and every other pattern contains a line of three.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,
                                                                  int x, int y);
-    // Only tells whether the pattern matches.
+    // Returns true if the pattern matches at this cell. Faster than searchForCombination().
     static bool matches(const BubbleCombinationPattern& pattern, const CellGrid& cells, int x, int y);
 };
 

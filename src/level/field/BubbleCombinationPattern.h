@@ -11,14 +11,14 @@ namespace hollyfen {
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {
-        std::uint8_t dx = 0, dy = 0; // columns to the right, rows down
+        std::uint8_t dx = 0, dy = 0; // dx: columns to the right; dy: rows down
     };
 
     int shape;
     int count;
     std::array<Offset, 5> cells;
     int width, height;
-    Offset transformPoint; // receives the special piece, unless the player has moved a piece of the match
+    Offset transformPoint; // the special piece appears here, unless the player has moved a piece of the match
 
     constexpr std::span<const Offset> coordinates() const { return {cells.data(), std::size_t(count)}; }
 };

@@ -49,7 +49,8 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// The player has received moves or time, so a finished level continues. BubbleMain handles the event next and unlocks the field.
+// Called when the player gets extra moves or time: a finished level continues. BubbleMain handles the same event next and unlocks
+// the field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

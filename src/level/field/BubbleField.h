@@ -23,12 +23,12 @@ class ManualBooster;
 class StorageBall;
 
 // The playing field of one level: 8 by 8 cells, their pieces and the logic of a turn. The field is also the display layer that
-// contains the pieces. Each level creates a new field. It is disposed when it leaves the stage, and the timers, tweens and
-// effects that it owns end with it.
+// contains the pieces. Each level creates a new field. When a field leaves the stage, it is disposed, and its timers, tweens and
+// effects end.
 //
-// The members are grouped by the source file that defines them. "Row order" means row by row from the top, each row from left to
-// right. "Column order" means column by column from the left, each column from top to bottom. Random choices depend on these
-// orders: another order gives another result for the same seed.
+// The members are grouped by the source file that defines them. Some functions return cells in "row order": row by row from the
+// top, each row from left to right. Others use "column order": column by column from the left, each column from top to bottom. Do
+// not change the order that a function uses: random choices depend on it, and the same seed would lead to a different game.
 class BubbleField : public rt::Sprite {
 public:
     static constexpr int FIELD_SIZE = FieldMeasures::FIELD_SIZE;
@@ -36,16 +36,17 @@ public:
     using Balls = std::vector<BallPtr>;
     using CellTest = bool (*)(const BubbleCell&);
 
-    // The state of the turn. The player can press pieces only in the first two phases.
+    // The state of the turn. The player can press pieces only in the phases Open and LastPotion.
     enum class Phase {
         Open,
-        LastPotion, // no moves are left, but a potion may still win the level: only cauldrons with a full jug can be pressed
-        Refusing,   // a swap without a match: the two pieces change places and return
-        Move,       // an accepted swap and its cascades; AfterMove follows
-        AfterMove,  // the level's mechanics act one after the other, see BubbleField_afterMove.cpp
-        Refill,     // pieces fall into cells that AfterMove has emptied; then the boss acts, if there is one
-        Settling,   // locked for another reason: the level's start, a booster, the boss's turn, MegaHarvest, a remix
-        Finished,   // the level has ended; it continues if moves or time are added
+        // The level would be lost now, but a potion may still win it. The player can only press cauldrons with a full jug.
+        LastPotion,
+        Refusing,  // a swap made no match: the two pieces change places and then return
+        Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
+        AfterMove, // the level's mechanics act one after the other, see BubbleField_afterMove.cpp
+        Refill,    // pieces fall into cells that were emptied in AfterMove; then the boss acts, if the level has one
+        Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
+        Finished,  // the level has ended; it only continues if the player gets more moves or time
     };
 
     // -- BubbleField.cpp: lifetime, phase
@@ -53,41 +54,44 @@ public:
     ~BubbleField() override;
     static BubbleField* getInstance(); // the current level's field; null between levels
     void dispose() override;
-    rt::Dispatcher dispatcher; // the field's own events, see BubbleEvent
+    rt::Dispatcher dispatcher; // sends the field's events, see BubbleEvent
     Game& gameData;
-    bool somethingGoingOn = false; // true if a match was found since the step queue was last empty
+    bool somethingGoingOn = false; // true from the first match of a turn until the step queue is empty
     Phase phase() const { return phase_; }
-    void stopGame(); // call it when the level has ended
+    void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
-    // True while something flies to a counter, or while the field waits for an object. The field waits from waitFor(object) until
-    // done(object) is called or the object is destroyed. While this function returns true, the level does not check whether it is
-    // won or lost, and the boss does not act.
+    // Returns true while an item flies to a counter, or while the field waits for an object. The field waits from the call of
+    // waitFor(object) until done(object) is called or the object is destroyed. During this time, the level is neither won nor
+    // lost, and the boss does not act.
     bool isAnythingUnderWay() const;
     void waitFor(const rt::Owner& work);
     void done(const rt::Owner& work);
 
-    // -- BubbleField_fill.cpp: the pieces at the level's start, new pieces, extra value
+    // -- BubbleField_fill.cpp: pieces at the start of the level, new pieces, extra value of pieces
     BallPtr createBall(int type, int subtype = -1);
-    // Places the piece on the field, but does not assign it to the cell: see bindBallToCell().
+    // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
+    // bindBallToCell() does that.
     void setBallToField(const BallPtr& ball, int column, int row, bool display = true);
     BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
     void displayBall(BubbleCell& cell);
-    int getRandBallType(const BubbleCell& cell); // the kind of a new piece for this cell; 0 if the level defines none
+    int getRandBallType(const BubbleCell& cell); // code of a random new piece for this cell; 0: the level defines no pieces
     bool hasAnyDropKey() const { return keys_.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
     bool hasKeyCollectIngredients() const { return keys_.contains(3); }
-    const Cells& topCells() const { return topCells_; } // the top cell of each column, from where bugs attack
+    const Cells& topCells() const { return topCells_; } // the top cell of each column, where bugs start their attack
     void addExtraValueHerbalField();
-    void resetExtraValues(const BubbleCombination& combination); // clears the temporary extra value of all other pieces
+    // Clears the temporary extra value of all pieces that are not part of this combination.
+    void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
-    Balls getExtraQuestElements(); // vegetables that count towards a target, for MegaHarvest
-    void upgradeRandomVegetableToSuper(const std::vector<int>& types = {}); // empty: any vegetable
+    Balls getExtraQuestElements(); // vegetables that count towards a target; MegaHarvest may raise their value
+    // Turns a random vegetable of one of these types into a super vegetable. An empty list allows all types.
+    void upgradeRandomVegetableToSuper(const std::vector<int>& types = {});
 
-    // -- BubbleField_layers.cpp: display layers, pictures of cells
+    // -- BubbleField_layers.cpp: display layers and the pictures of the cells
     BubbleField& layerBalls() { return *this; }
     rt::Sprite& layerGround() { return *layerGround_; }
-    rt::Sprite& layerTop() { return *layerTop_; }         // the layer above the pieces; it has the field's position
-    rt::Sprite* cells() { return layerCellsBack_.get(); } // the layer behind the pieces; null until the cells are drawn
+    rt::Sprite& layerTop() { return *layerTop_; }         // a layer above the pieces, at the same position as the field
+    rt::Sprite* cells() { return layerCellsBack_.get(); } // a layer behind the pieces; null until the cells have been drawn
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     // Moves the object to another layer without changing its position on the screen.
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1);
@@ -96,43 +100,45 @@ public:
     BallPtr replaceBall(int column, int row, int type, int subtype);
     void setupStorageBall(StorageBall& storage);
 
-    // -- BubbleField_input.cpp: touches, selection, swap, lock
-    // True if the player can press all pieces, or at least the cauldrons with a full jug (Phase::LastPotion).
+    // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
+    // Returns true if the player can press all pieces, or at least the cauldrons with a full jug (Phase::LastPotion).
     bool takesPresses() const { return weCanMove() || phase_ == Phase::LastPotion; }
-    bool weCanMove() const { return phase_ == Phase::Open; }                  // the player can press all pieces
-    bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // the player can swap pieces or use a booster
-    bool waitsForPlayer() const; // true if the player can press a piece or must pour the jug they carry
+    bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
+    bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
+    bool waitsForPlayer() const; // true if the player can press a piece, or carries a jug that must be poured
     BallPtr selectedBall;
-    int currentBoosterId = 0;         // the booster that is selected in the HUD; 0: none
-    bool isCauldronJugActive = false; // true while the player carries a full jug, until they pour it
+    int currentBoosterId = 0;         // id of the booster that the player has selected; 0: none
+    bool isCauldronJugActive = false; // true while the player carries the full jug of a cauldron
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // called when a piece is pressed or swiped
-    void bindBallToCell(int column, int row, BallPtr ball);                      // does not change the display
+    void bindBallToCell(int column, int row, BallPtr ball); // stores the piece in the cell; does not change the display
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
-    void lockField(); // stops the player's input; a running turn keeps its phase
+    void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    bool openForLastPotion(); // enters Phase::LastPotion; false if no full jug can help to win the level
-    // Shows the tutorial's hint: these cells, or any possible move if the list is empty.
+    // Enters Phase::LastPotion if a full jug may still help to win the level. Otherwise, returns false.
+    bool openForLastPotion();
+    // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
-    void resetSelectBeforeUseBooster(); // deselects the piece; also called when any phase except Open begins
+    void resetSelectBeforeUseBooster(); // clears the player's selection; also called when any phase except Open begins
 
-    // -- BubbleField_turn.cpp: the step queue, matches, falling pieces, effects on the neighbours of a match
+    // -- BubbleField_turn.cpp: the step queue, matches, falling pieces, effects of a match on neighbouring cells
     void searchForMatches();
     void fullDown();
     CellGrid& getFieldCells() { return fieldCells_; }
-    CellGrid cloneFieldCells() const { return fieldCells_; } // the copy points to the same cells
+    CellGrid cloneFieldCells() const { return fieldCells_; } // returns a new array of pointers to the same cells
     void affectElementsAdjacentToCombination(const BubbleCombination& combination);
     void affectElementsAdjacentToCell(BubbleCell& cell);
     void cleanLastCombination() { lastCombination_.reset(); }
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 
     // -- BubbleField_idle.cpp
-    void startBoringMode(); // idle pieces fidget from time to time, until the field is disposed
+    void startBoringMode(); // from now on, idle pieces fidget from time to time
 
     // -- BubbleField_queries.cpp
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
     BubbleCell& cellAt(int column, int row) const { return *fieldCells_[std::size_t(row)][std::size_t(column)]; }
     const BallPtr& getBallByPosition(int column, int row) const { return cellAt(column, row).ball(); }
-    // Returns null if the point is outside the field. Also converts `stagePoint` itself to field coordinates.
+    // Returns the cell at this point of the stage; null: the point is outside the field. Also changes `stagePoint`: after the
+    // call, it contains the same point in field coordinates.
     BubbleCell* getCellByCoords(rt::Point& stagePoint) const;
     bool hasAnyBallOfType(int type = -1, int subtype = -1) const;
     Cells getCellsWithBallsOfType(int type = -1, int subtype = -1) const; // column order
@@ -150,8 +156,10 @@ public:
     Cells getBoxTargetCandidates(int box) const;
     Cells getAdjacentCells(const Cells& cells) const;
     static Cells getCellsSnowFree(const Cells& cells);
-    Cells getCellsInDirection(BubblePosition position, int degrees) const; // 0: up, 45: up and right, 90: right ...
-    Cells getCellsVulnerableToBossShot() const;                            // column order
+    // Returns all cells between `position` and the edge of the field, the nearest cell first. `degrees` is a multiple of 45: 0 is
+    // up, 45 is up and right, 90 is right.
+    Cells getCellsInDirection(BubblePosition position, int degrees) const;
+    Cells getCellsVulnerableToBossShot() const; // column order
     Cells getBossTargetCandidateCells() const;
     void collectCompleteStorages();
     std::string toString() const;
@@ -162,19 +170,21 @@ public:
     bool tryUseBooster(BubbleCell& cell);
     BubbleCell* getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const;
     BubbleCell* getCellByCoordsForLocust(rt::Point stagePoint) const;
-    void useBoosterOnBalls(const Balls& balls); // collects the pieces even if they do not match; empty: only refills
+    // Collects these pieces even if they do not match, and then refills the field. An empty list only refills the field.
+    void useBoosterOnBalls(const Balls& balls);
 
     // -- BubbleField_afterMove.cpp: what happens between two moves
     void executeAftermoveMechanics();
-    void assurePossibleMoves();               // unlocks the field; remixes it first if no move is possible
-    bool checkForPossibleMoves();             // true if a move is possible, or would be after a remix
-    bool explodeBombsOnField(int count = -1); // -1 = all
+    void assurePossibleMoves();   // unlocks the field; if no move is possible, shuffles the pieces first
+    bool checkForPossibleMoves(); // true if a move is possible now or after a shuffle
+    // Fires up to `count` special pieces; -1: all. Returns false if there are none.
+    bool explodeBombsOnField(int count = -1);
 
     // -- BubbleField_hazards.cpp: swamp, cherry bombs, bugs
     void setSwampExpansionAllowed(bool allowed) { swampExpansionAllowed_ = allowed; }
     void startSwampExpansion();
     void addTimeToCherryBombs(int amount);
-    bool hasExpiredCherryBomb() const; // if true, the level ends after this turn
+    bool hasExpiredCherryBomb() const; // true if a bomb's countdown has reached 0; the level then ends after this turn
     void explodeExpiredCherryBombs();
     bool hasCherryBomb() const { return hasAnyBallOfType(-1, BallSubtype::CHERRY_BOMB); }
 
@@ -182,12 +192,12 @@ protected:
     void created() override; // creates the cells and the first pieces
 
 private:
-    // BubbleField.cpp
+    // -- BubbleField.cpp
     void destructor();
     void enter(Phase phase); // does nothing after the level has ended
     void onAddMovesOrTime();
 
-    // _fill
+    // -- BubbleField_fill.cpp
     void startGame();
     void generatePermutation();
     bool generateNewPermutation();
@@ -202,7 +212,7 @@ private:
     bool hasAdjacentOfSameColor(int column, int row, int kind, int depth = 2) const;
     int getRandomChanceFromElementsEnabled();
 
-    // _layers
+    // -- BubbleField_layers.cpp
     void createLayers();
     void placeLayers();                            // adds the layers to the field's parent
     void onRedrawCellsHandler(BubbleEvent* event); // null: redraws every cell
@@ -213,7 +223,7 @@ private:
     void drawCellContentView(BubbleCell& cell, bool animate = false);
     void drawCellSnowView(BubbleCell& cell);
 
-    // _input
+    // -- BubbleField_input.cpp
     void select(BaseBall& ball);
     void trySwap(BaseBall& target);
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
@@ -222,24 +232,25 @@ private:
     std::vector<CauldronBall*> lastPotions() const;
     void pointAtLastPotions(bool on);
 
-    // _turn
+    // -- BubbleField_turn.cpp
     void execNextFunc();
     void pushStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
     bool giveToNeighbours(const BubbleCombination& combination);
 
-    // _idle
+    // -- BubbleField_idle.cpp
     void onFrame();
     void makeRandomItemBoring();
 
-    // _remix
+    // -- BubbleField_remix.cpp
     void remix();
-    // Returns the pieces in a new order that allows a move, or an empty list. If `keep` is false, the field does not change.
+    // Looks for a new order of the pieces that allows a move. Returns the pieces in this order, or an empty list if there is
+    // none. If `keep` is false, the pieces stay in their cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);
 
-    // _boosters
+    // -- BubbleField_boosters.cpp
     void onBoosterChoose(rt::Event& event);
     bool mayUseAnyBooster(const BubbleCell& cell) const;
     void startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell, void (BubbleField::*effect)(BubbleCell&));
@@ -249,12 +260,12 @@ private:
     void useBoosterCat(BubbleCell& cell);
     void useBoosterHand(BubbleCell& first, BubbleCell& second);
 
-    // _afterMove
+    // -- BubbleField_afterMove.cpp
     struct AfterMoveStep {
         const char* event; // the event that starts this step
         void (BubbleField::*run)();
     };
-    static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // in the order in which they run
+    static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // all steps, in the order in which they run
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
     void startNextAfterMoveStep(const char* event);
@@ -270,7 +281,7 @@ private:
     void endTurn(bool bossMayAct);
     bool isRefillNeeded() const;
 
-    // _hazards
+    // -- BubbleField_hazards.cpp
     BubbleCell* expandSwampFromSwampGenerator();
     void expandSwampFromSwamp(const BubbleCell* grown);
     BubbleCell* growSwampBeside(const Cells& sources);
@@ -280,7 +291,7 @@ private:
     void moveBug();
     void bugAttack();
 
-    std::vector<std::unique_ptr<BubbleCell>> cells_; // in row order; fieldCells_ points to them
+    std::vector<std::unique_ptr<BubbleCell>> cells_; // all cells in row order; fieldCells_ points to the same cells
     CellGrid fieldCells_{};
     Cells topCells_, spawnBugCells_;
     std::set<int> keys_; // the KeyCellType codes that occur in this level
@@ -293,12 +304,13 @@ private:
 
     rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerCellsBack_;
 
-    Balls triggerBalls_; // the pieces of the last swap: first the target, then the selected piece
+    Balls triggerBalls_; // the two pieces of the last swap; the piece that the player selected is the second
     std::deque<NamedFunctionVO> actionStack_;
     std::deque<BubbleActionsPack> animData_;
-    double speedBonus_ = 0; // added to the speed of the next step of a fall
+    double speedBonus_ = 0; // makes each step of a fall faster than the previous step
     std::optional<BubbleCombination> lastCombination_;
-    Balls savedRemixedBalls_; // an order that allows a move, found by checkForPossibleMoves()
+    // The pieces in a new order that allows a move. checkForPossibleMoves() has found this order; remix() uses it.
+    Balls savedRemixedBalls_;
 };
 
 } // namespace hollyfen

@@ -24,13 +24,14 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// `fieldBG` starts this far to the top left of the cells. An invisible border of the same width surrounds it.
+// In pixels. The origin of `fieldBG` lies this far to the left of the cells and this far above them. `fieldBG` also has an
+// invisible border of this width on each side.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
 
-constexpr double mapShrunk = 1.46484375; // the map is this many times larger than its blurred pictures
-constexpr int firstExtraLevel = 10000;   // location n has the extra level 10000 + n
+constexpr double mapShrunk = 1.46484375; // size of the map divided by the size of its blurred pictures
+constexpr int firstExtraLevel = 10000;   // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {
     return level > firstExtraLevel ? level - firstExtraLevel : LocationList::getInstance().levelOfLocation(level);
@@ -43,8 +44,8 @@ rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerU
     const rt::Rect area = layout->bounds(0);
     const double pixels = scale * pixelsPerUnit;
     const auto draw = [layout, area, pixels] {
-        rt::Bitmap bitmap(int(area.width * pixels),
-                          int(area.height * pixels)); // whole pixels, so that copies side by side show no seam
+        // Round to whole pixels. Otherwise, a seam would be visible between two copies of the texture.
+        rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels));
         layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
         return bitmap;
     };
@@ -74,7 +75,7 @@ void BubbleFieldMask::created() {
 
 std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
-// Scales the location's picture so that it covers the whole screen.
+// Shows the blurred picture of the level's location, scaled to cover the whole screen.
 void BubbleFieldMask::drawLocation() {
     if (picture_) picture_->dispose();
     picture_ = nullptr;
@@ -100,7 +101,8 @@ void BubbleFieldMask::drawTiles() {
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
     const double whole = size * cell + 4 * margin;
-    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole)); // so that `fieldBG` has the same size in every level
+    // An invisible square gives `fieldBG` the same size in every level.
+    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole));
     extent->setPosition(-margin, -margin);
     extent->setVisible(false);
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
@@ -116,13 +118,12 @@ void BubbleFieldMask::drawTiles() {
             picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
         }
     }
-    fieldBG->freeze(); // cached as one picture, to save draw calls
+    fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
 }
 
 // Returns the wooden frame around all open cells. Each layer of the frame consists of copies of one picture, which is a little
-// larger than a cell. One copy lies under every open cell, and the edges that stick out form the frame. If a neighbouring cell is
-// open too, the copy is cut off at the border between the two cells, because two overlapping soft edges would be visible as a
-// line.
+// larger than a cell. One copy lies under every open cell, and the edges that stick out form the frame. Between two open cells,
+// both copies are cut off at the border, because two overlapping soft edges would be visible as a line.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
@@ -144,7 +145,7 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
-// Repeats one picture along all four edges of the screen.
+// Creates the frame that is shown during MegaHarvest: one texture, repeated along all four edges of the screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

@@ -5,17 +5,18 @@
 
 namespace hollyfen {
 
-// The background behind a level: the blurred picture of its location, and the frame that is shown during MegaHarvest. It receives
-// the touches that miss the level. It also creates the tiles under the cells, but BubbleMain displays them. It is disposed
-// together with its level.
+// The background of a level: the blurred picture of the level's location, and the frame that is shown during MegaHarvest. Touches
+// beside the level hit this sprite. This class also creates the tiles under the cells, but BubbleMain displays the tiles. The
+// background is disposed when the level ends.
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleFieldMask* instanse();       // null between levels
-    static rt::SpritePtr returnFieldImage();  // `fieldBG` of the current level
-    static std::string backdropOf(int level); // name of the picture and of its atlas
-    rt::SpritePtr fieldBG;                    // the tiles; the level is scaled so that they fit the screen
-    rt::SpritePtr fieldMH_img;                // the frame for MegaHarvest; hidden until GamePanel shows it
+    static BubbleFieldMask* instanse();      // null between levels
+    static rt::SpritePtr returnFieldImage(); // `fieldBG` of the current level
+    // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
+    static std::string backdropOf(int level);
+    rt::SpritePtr fieldBG;     // the tiles under the cells; the level is scaled so that the tiles fit the screen
+    rt::SpritePtr fieldMH_img; // the frame for MegaHarvest; hidden until GamePanel shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed
     void destructor();
@@ -26,12 +27,12 @@ protected:
 private:
     void drawLocation();
     void drawTiles();
-    bool isOpen(int row, int column) const; // false outside the field
+    bool isOpen(int row, int column) const; // true if the field has a cell at this place
     std::shared_ptr<rt::Batch> makeBed() const;
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr picture_;
-    rt::Rect drawnFor_; // the screen size that the pictures were made for
+    rt::Rect drawnFor_; // the screen size for which the picture and the frame were created
 };
 
 } // namespace hollyfen

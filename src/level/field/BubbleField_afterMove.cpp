@@ -14,12 +14,14 @@
 #include "tutorial/HelperHF.h"
 
 // What happens between two moves: each mechanic of the level acts once, in a fixed order. When a mechanic has finished, it sends
-// an event that starts the next one. Mechanics that the level does not have are skipped.
+// an event that starts the next mechanic. Mechanics that the level does not have are skipped.
 namespace hollyfen {
 
 namespace {
 
-constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the last match first
+// explodeBombsOnField() waits this many milliseconds before the special pieces fire, so that the player can see the last match
+// first.
+constexpr int bombSweepDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
@@ -68,7 +70,7 @@ void BubbleField::executeAftermoveMechanics() {
 void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Settling);
     if (bossMayAct && isBossTurn())
-        BossHitManager::doBossActions(); // ends with fullDown(), which leads to executeAftermoveMechanics() again
+        BossHitManager::doBossActions(); // calls fullDown() at its end, which leads to executeAftermoveMechanics() again
     else
         BubbleMain::getInstance()->checkEndGame();
 }
@@ -79,8 +81,8 @@ void BubbleField::subscribeForAfterMoveEvents() {
 }
 
 void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
-    // Remove the listener before the step runs. A step without animations sends the next event before it returns, and if the same
-    // event is sent twice, its step must not run again.
+    // Remove the listener before the step runs: the step may send further events before it returns, and no step may run twice in
+    // a turn.
     BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
     BubbleLog::write("chain {}", event.type);
     for (const AfterMoveStep& step : afterMoveSteps())
@@ -107,7 +109,7 @@ void BubbleField::startSnowballPhase() {
 
 void BubbleField::startSandWormPhase() {
     if (SandWorm* worm = gameData.getSandWorm())
-        worm->act(); // sends SAND_WORM_COMPLETE when it has finished
+        worm->act(); // the worm sends SAND_WORM_COMPLETE when it has finished
     else
         startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
 }
@@ -121,11 +123,12 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// MegaHarvest acts between two moves only if it adds extra values. It plants bombs only after the level's targets are met.
+// Between two moves, MegaHarvest only acts in the mode that adds extra values. The mode that plants bombs starts after the
+// level's targets are met.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
-        harvest.act(); // sends MEGA_HARVEST_COMPLETE when it has finished
+        harvest.act(); // MegaHarvest sends MEGA_HARVEST_COMPLETE when it has finished
     else
         startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
 }
@@ -136,7 +139,7 @@ void BubbleField::rotateAllPizza() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
 }
 
-// True if hazards have emptied cells in this turn, so that pieces must fall.
+// Returns true if a hazard may have emptied a cell in this turn, so that pieces must fall.
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
@@ -159,7 +162,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order
+    savedRemixedBalls_ = tryToRemix(false); // keeps the new order for remix()
     return !savedRemixedBalls_.empty();
 }
 
@@ -169,7 +172,9 @@ bool BubbleField::explodeBombsOnField(int count) {
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
     if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
-    lockField(); // the field may be open if the time has run out: the player must not swap before the bombs fire
+    // The field may still be open if the time has just run out. Lock the field, so that the player cannot swap pieces before the
+    // bombs fire.
+    lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
     rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;

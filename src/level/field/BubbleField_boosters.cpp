@@ -22,20 +22,20 @@
 #include "runtime/display/Stage.h"
 #include "tutorial/HelperHF.h"
 
-// Boosters that act on the field.
+// The boosters that the player uses on a cell: checks whether a booster may be used, and applies its effect.
 namespace hollyfen {
 
 namespace {
 
-constexpr int handRefillDelay = 350; // milliseconds, until the second piece has moved to its new cell
+constexpr int handRefillDelay = 350; // milliseconds that the second piece needs to move to its new cell
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// True if the cell contains the last frog or spider, and the level needs more reeds or webs than there are on the field. Only
-// frogs create reeds and only spiders create webs, so the level could not be won without the last frog or spider.
+// Returns true if the cell contains the field's last frog or spider, and the level's targets need more reeds or webs than the
+// field has now. This frog or spider must not be removed, because it creates the missing reeds or webs.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;
@@ -43,7 +43,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// These functions return true if the booster that they are named after cannot be used on the cell.
+// Each of these four functions returns true if the booster in the function's name cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -125,7 +125,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
     if (HelperHF::onScreen) HelperHF::animateHide();
     lockField();
-    GamePanel::useBoosterComplete(); // uses up the booster and deselects it; the effect follows the booster's animation
+    GamePanel::useBoosterComplete(); // takes the booster from the player; its effect follows at the end of its animation
     return true;
 }
 
@@ -162,7 +162,7 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
     } else if (cell.ball()) {
         pickPiece(cell, cell.ball());
     } else {
-        fullDown(); // the piece has disappeared during the wand's animation; the field must still be unlocked
+        fullDown(); // the piece has disappeared during the booster's animation, but the field must be unlocked in any case
     }
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }

@@ -25,9 +25,11 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-constexpr int redraws = 100; // after this many attempts a match is accepted, because in some cells every kind completes a line
+// At the start of the level, a new piece that would complete a line is replaced at most this many times. After that, the line is
+// accepted, because in some cells every vegetable completes a line.
+constexpr int redraws = 100;
 
-// Bombs and bugs match like the vegetable that they are made of.
+// Returns true if the piece matches pieces of this kind. Bombs and bugs match like the vegetable that they are made of.
 bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
@@ -49,7 +51,7 @@ void BubbleField::generatePermutation() {
         ++generatePermutationTry_;
         possible = generateNewPermutation();
     }
-    // The last attempt is used anyway. If it allows no move, assurePossibleMoves() remixes the field when the level starts.
+    // If no attempt allows a move, the last one is used: assurePossibleMoves() shuffles its pieces when the level starts.
     if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
     finalizeStart();
 }
@@ -66,7 +68,8 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    for (const auto& cell : cells_) // dispose the pieces of a rejected attempt: parts of storages are already displayed
+    // Dispose the pieces of the previous attempt, because the parts of its storages are already on the screen.
+    for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);
     cells_.clear();
@@ -94,7 +97,7 @@ void BubbleField::setPredefinedBallsOnField() {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
             if (code == 0) continue;
             const BallPtr ball = addBall(column, row, code, -1, false);
-            // Without levelUp(), the bug would not act after the first move.
+            // A new bug skips its first turn. Make this bug one turn older, so that it acts after the first move.
             if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp();
         }
     }
@@ -118,7 +121,8 @@ void BubbleField::initKeyCells() {
         }
     }
     if (gameData.type != Game::ON_INGRID || hasKeyCollectIngredients()) return;
-    // Without COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draw the icons there.
+    // If the level has no COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draw an icon
+    // at each of these cells.
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = FIELD_SIZE - 1; row >= 0; --row) {
             if (cellAt(column, row).isClosed()) continue;
@@ -142,8 +146,8 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
-    // Ingredients never match. If another piece were chosen, the level could start without this ingredient, because it has
-    // already been taken from the supply queue.
+    // An ingredient never matches. It must be placed, because it has already been taken from the supply queue: if it were
+    // replaced by another piece, the level could start without this ingredient.
     if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
@@ -205,7 +209,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // below the overlays, so that the piece falls behind clouds
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // below the overlays: pieces fall behind clouds
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
@@ -241,8 +245,8 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Plays queued sounds one frame later, when their cause is visible. Until the field has moved down into the screen, the sounds
-// stay in the queue.
+// Plays the queued sounds once per frame. At the start of the level, the field moves down into the screen. Until it is visible,
+// the sounds stay in the queue.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
@@ -253,7 +257,7 @@ void BubbleField::addExtraValueHerbalField() {
         for (BubbleCell* cell : row) {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
             BaseBall& ball = *cell->ball();
-            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 1 to 3; 2 is as likely as 1 and 3 together
+            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
             if (cell->isSnowCovered())
                 ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
             else

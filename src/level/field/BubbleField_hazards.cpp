@@ -23,7 +23,8 @@ namespace {
 
 constexpr int secondSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
 
-// A hazard and the cell where it was found. The piece may leave this cell while the other hazards still act.
+// A dangerous piece (a cherry bomb or a bug) and the cell where it was found. The piece may leave this cell while the other
+// dangerous pieces act.
 template <class Piece>
 struct Hazard {
     const BubbleCell* cell;
@@ -44,7 +45,7 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 } // namespace
 
-// -- Swamp: it grows into at most one cell beside a generator, then into at most one cell beside an older swamp
+// -- Swamp. After a move, swamp grows in one cell beside a swamp generator, and then in one cell beside an older swamp cell.
 
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
@@ -71,7 +72,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
-    // A new chrysalis is still on the top layer, where it would cover the swamp. Move it back to the layer of the pieces.
+    // If the cell's piece is a new chrysalis, it is still on the top layer, where it would cover the swamp. Move the piece back
+    // to the layer of the other pieces.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
@@ -89,7 +91,7 @@ void BubbleField::initCherryBombsOnField() {
 
 void BubbleField::updateCherryBombs() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
-        if (cell->isSnowCovered()) continue; // snow has put out the fuse
+        if (cell->isSnowCovered()) continue; // the snow has put out the bomb's fuse
         bomb->setCountdownTime(bomb->countdownTime() - 1);
     }
     startNextAfterMoveStep(AfterMoveMechanicEvent::SPAWN_BUG);
@@ -141,7 +143,7 @@ void BubbleField::moveBug() {
         complete();
 }
 
-// The bug takes all moves or all time that are left. The level is lost after this turn unless its targets are met.
+// The bug takes all remaining moves or all remaining time. The level is lost after this turn unless its targets are met.
 void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");

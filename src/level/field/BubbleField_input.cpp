@@ -17,7 +17,7 @@
 
 #include <cstdlib>
 
-// Touches, selection, swap and the lock of the field.
+// Handles touches and the selection, swaps pieces, and locks and unlocks the field.
 namespace hollyfen {
 
 namespace {
@@ -38,8 +38,8 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// If the time is out, the field does not wait for the player to pour a carried jug, because the level may already be firing its
-// last special pieces.
+// After the time has run out, the field no longer waits for the player to pour a jug, because the level may already be firing the
+// remaining special pieces.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return takesPresses() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -52,7 +52,8 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
-    // Any touch starts the clock of a timed level, even if the touch is rejected below, but not during the tutorial.
+    // On a timed level, any touch starts the countdown, even if the field then ignores the touch. Only a touch during the
+    // tutorial does not.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !takesPresses()) return;
     if (HelperHF::onScreen) {
@@ -70,7 +71,8 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     BaseBall* target = &ball;
     if (swiped) {
-        if (selectedBall.get() != &ball) select(ball); // the press before this swipe was ignored if the field was closed
+        // If the field was locked when the player pressed the piece, the press did not select the piece.
+        if (selectedBall.get() != &ball) select(ball);
         const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
         if (!target || isHeld(*target)) return resetSelect();
@@ -94,10 +96,10 @@ void BubbleField::trySwap(BaseBall& target) {
         suggest->stopTimer();
         suggest->finishAnimation();
         BubbleLog::write("event do_move");
-        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before it is played
+        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
     } else {
-        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; 1 and 4 are half as likely as 2 and 3
+        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
     }
@@ -161,7 +163,8 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// Highlights the cauldrons with a last full jug and dims all other pieces, because only these cauldrons can be pressed.
+// If `on` is true, highlights the cauldrons whose last jug is full and dims all pieces except cauldrons, because the player can
+// only press cauldrons now. If `on` is false, all pieces look normal again.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
@@ -169,8 +172,8 @@ void BubbleField::pointAtLastPotions(bool on) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-// Opens the field and shows a requested hint. If the level is timed, it is also paused if the app is in the background, and ended
-// if the time is out.
+// Lets the player make a move, and shows the hint that showSoon() has requested. A timed level is also paused if the program is
+// in the background, and ends if the time has run out.
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;

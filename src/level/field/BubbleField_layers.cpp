@@ -11,7 +11,8 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 
-// The display layers and the pictures of cells. A cell's pictures are named by nameOf(), so that they can be found again.
+// The display layers and the pictures of the cells. Each picture of a cell has a name that starts with nameOf(cell). The field
+// uses the name to find the picture later.
 namespace hollyfen {
 
 namespace {
@@ -19,10 +20,10 @@ namespace {
 constexpr const char* foregroundName = "spCellsForeground";
 constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 
-constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // a new stage of glass fades in
+constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and first alpha when the next stage of the glass fades in
 constexpr double meltSeconds = 0.7;
 
-constexpr rt::Point trayAt{-17, -27}; // relative to the cell's top left corner
+constexpr rt::Point trayAt{-17, -27}; // position of the tray, relative to the cell's top left corner
 constexpr double trayScale = 1.5 * atlasScale;
 
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }
@@ -59,7 +60,7 @@ void BubbleField::createLayers() {
 
 void BubbleField::placeLayers() {
     off(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
-    // Insert the ground below the object that is directly under the field.
+    // Insert the ground layer below the level's BubbleBackground, which lies directly under the field.
     parent()->addAt(layerGround_, std::max(0, parent()->indexOf(*this) - 1));
     for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_}) parent()->add(layer);
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
@@ -120,13 +121,14 @@ void BubbleField::drawCellGroundView(BubbleCell& cell, bool animate) {
     }
 }
 
-// Fades in the next stage of the glass while the turn waits. Glass that has reached its last stage then breaks.
+// Fades in the next stage of the glass. The turn waits until the fade has ended. If this is the last stage, the glass then
+// breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::pause(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
     toTop(view);
-    if (cell.isGlassFull()) waitFor(view); // the level must not end yet: this glass may be its last target
+    if (cell.isGlassFull()) waitFor(view); // the level must not end before this glass breaks: it may be the last target
     rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
         done(view);
@@ -140,7 +142,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const int code = cell.getCellType();
     if (old ? old->cellType == code : code == CellType::BLANK) return;
     if (old) {
-        old->setName(""); // so that childNamed() no longer finds it
+        old->setName(""); // so that childNamed() no longer finds the old picture
         toTop(*old);
         old->animateDestroy();
     }
@@ -148,7 +150,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const auto view = rt::make<BubbleCellBackground>(code);
     view->setName(nameOf(cell));
     view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-    layer.addAt(view, animate ? 0 : layer.childCount()); // below the old picture, which is still disappearing
+    layer.addAt(view, animate ? 0 : layer.childCount()); // index 0: below the old picture, which is still disappearing
 }
 
 void BubbleField::drawCellSnowView(BubbleCell& cell) {

@@ -26,8 +26,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// Groups the cells by whether the level's targets require their piece. `targetsFirst` decides which group comes first. Both
-// groups are shuffled.
+// Sorts the cells into two groups: cells whose vegetable is one of the level's targets, and all other cells. If `targetsFirst` is
+// true, the targets come first. The order inside each group is random.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
@@ -99,7 +99,8 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
     return found;
 }
 
-// Harmful magic prefers vegetables that the targets require. Helpful magic prefers the others.
+// Dark magic is harmful and prefers vegetables that are targets of the level. Light magic is helpful and prefers other
+// vegetables.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
     return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
 }

@@ -8,12 +8,14 @@
 
 #include <algorithm>
 
-// Rearranges the pieces if no move is possible.
+// Shuffles the pieces if no move is possible.
 namespace hollyfen {
 
 namespace {
-constexpr int triesWithoutMove = 21; // gives up after this many shuffles that contain no match and allow no move
-constexpr int tries = 1000;          // gives up after this many shuffles in total: on some fields every order contains a match
+// tryToRemix() needs an order of the pieces that contains no match but allows a move. It gives up after `triesWithoutMove` orders
+// without a match and without a possible move, or after `tries` orders in total: on some fields, every order contains a match.
+constexpr int triesWithoutMove = 21;
+constexpr int tries = 1000;
 } // namespace
 
 BubbleField::Cells BubbleField::getRemixableCells() const {

@@ -15,12 +15,12 @@
 #include <algorithm>
 #include <set>
 
-// The steps of a turn, and what a match does to its neighbours.
+// The steps of a turn, and the effects of a match on the neighbouring cells.
 namespace hollyfen {
 
 namespace {
 
-constexpr double speedGain = 0.1; // added to the speed factor in each step of a fall
+constexpr double speedGain = 0.1; // increase of the pieces' speed factor in each step of a fall
 
 struct Step {
     int dx, dy;
@@ -32,7 +32,8 @@ constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
     if (!BubbleAnimator::isIdle()) return;
-    // The packs before this step have finished at once, so NEXT_STEP was sent before the step was queued. Send it again.
+    // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
+    // again.
     rt::timers().after(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });
@@ -99,8 +100,8 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     lastCombination_ = combination;
 }
 
-// Gives the match to the storages and boxes beside it, and extra value to other pieces beside it. Returns true if a piece has
-// gained extra value.
+// Applies a match to the neighbouring cells: storages collect the matched pieces, boxes crack, and other pieces may gain extra
+// value. Returns true if any piece has gained extra value.
 bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
     const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;
@@ -114,10 +115,11 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                if (combination.isStrongTriggered) continue; // the storage gets these pieces when they are collected
+                // The storage gets these pieces later: affectElementsAdjacentToCell() is called when each piece is collected.
+                if (combination.isStrongTriggered) continue;
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);
-                if (!storage->isPizza()) fed.insert(storage->storageID()); // only a pizza takes several pieces of one match
+                if (!storage->isPizza()) fed.insert(storage->storageID()); // only a pizza accepts several pieces of one match
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
             } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&

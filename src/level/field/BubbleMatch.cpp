@@ -20,7 +20,7 @@ namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int activationDelay = 10; // milliseconds before a matched special piece is collected
-constexpr int delayInSpecial = 50;  // milliseconds between the pieces of a match that creates a special piece
+constexpr int delayInSpecial = 50;  // if the match creates a special piece: milliseconds between two collected pieces
 
 struct Cascade : LevelPart {
     int step = 1;
@@ -43,8 +43,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns a combination of all trigger pieces if they must be collected without a match. This is the case if `strong` is true or
-// if there is only one trigger piece. The two pieces of a swap must be part of a match, so the function returns nullopt for them.
+// `triggerBalls` are the two pieces of a swap, or pieces that must be collected even if they do not match. Returns nullopt for a
+// swap, because its pieces are only collected in a match. Otherwise (`strong` is true, or there is only one piece), returns a
+// combination of all these pieces.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -56,8 +57,8 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     return combination;
 }
 
-// Finds the timer bombs that the previous step has created, and plays their explosions. If there are any, this step does not look
-// for matches.
+// Finds the timer bombs that the previous step has created, and plays their explosions. If any are found, BubbleMatch::search()
+// does not look for matches in this step.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < size; ++column) {
@@ -72,7 +73,8 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-template <class Visit> // the search ends when `visit` returns true
+// Calls `visit` for each place on the field where the pattern fits, until `visit` returns true.
+template <class Visit>
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= size - pattern.height; ++y)
         for (int x = 0; x <= size - pattern.width; ++x)
@@ -86,7 +88,8 @@ bool anyMatch(const CellGrid& cells) {
     });
 }
 
-// Larger shapes win over the lines that they contain. If two matches of the same shape overlap, the first one wins.
+// Returns all matches that do not overlap. A larger shape takes precedence over the shorter lines that it contains. If two
+// matches of the same shape overlap, the match that is found first counts.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, size>, size> matched{};
@@ -113,7 +116,7 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns the combinations of one step into actions. Each cell gets at most one action, and special pieces fire.
+// Turns the combinations of one step into actions for BubbleAnimator, and fires the special pieces in these combinations.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
@@ -150,7 +153,8 @@ public:
         }
     }
 
-    // Passes the actions to BubbleAnimator: first all transforms, then all others. Returns true if there are any others.
+    // Passes all actions to BubbleAnimator: first a pack with the TRANSFORM actions, then a pack with all other actions. Returns
+    // false if the second pack would be empty.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
@@ -158,7 +162,7 @@ public:
                 actions_.push_back(action);
                 if (action->actionType == BubbleAction::TRANSFORM &&
                     static_cast<const BubbleActionTransformVO&>(*action).subtype == BaseBall::WORM_TRANFORM_3)
-                    actions_.push_back(collectAction(*action->from)); // a butterfly is collected at once
+                    actions_.push_back(collectAction(*action->from)); // a new butterfly is collected immediately
             }
         }
         const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
@@ -175,7 +179,8 @@ public:
     }
 
 private:
-    // The piece that the player has moved becomes the special piece. In a cascade, the pattern chooses the cell.
+    // Returns the cell where the match creates a special piece; nullopt: it creates none. The piece that the player has moved
+    // becomes the special piece. In a cascade, the pattern defines the cell.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)

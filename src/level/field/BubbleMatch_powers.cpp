@@ -22,7 +22,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-// The cells that each power affects, and the animations of the powers.
+// The powers of special pieces, flasks, boxes and ripe mushrooms: the cells that each power affects, and its animation.
 namespace hollyfen {
 
 namespace {
@@ -32,7 +32,7 @@ constexpr int randomTargets = 3; // number of cells that a super pepper or a rip
 constexpr int aubergineDraws = 7;
 
 struct RunningPowers : LevelPart {
-    int count = 0; // power animations that are playing; BubbleAnimator is paused until all have ended
+    int count = 0; // number of power animations that are playing; BubbleAnimator is paused until all have ended
 };
 
 using Area = std::vector<BubblePosition>;
@@ -46,7 +46,8 @@ Area where(const CellGrid& cells, Test test) {
     return area;
 }
 
-// Returns the occupied cells that pass the test, without `position` itself.
+// Returns the cells that are not empty and pass the test, without `position` itself. The test gets the distance from `position`
+// in columns and rows.
 template <class Test>
 Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
     return where(cells, [&](const BubbleCell& cell) {
@@ -58,7 +59,8 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
-// Returns the row or column of `position` from the inside out: first all cells before `position`, then all cells after it.
+// Returns all other cells in the row or column of `position`. The cells to the left or above come first, then the cells to the
+// right or below; in both groups, the cell next to `position` is the first.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;
@@ -97,7 +99,7 @@ Area randomOf(BubbleField::Cells cells, BubblePosition position) {
     return positionsOf(cells, randomTargets);
 }
 
-// Returns how many cells a flask or box affects. 0 if the level does not supply this kind.
+// Returns the number of cells that this kind of flask or box affects. Returns 0 if the level does not supply this kind.
 int cargoOf(int kind) {
     const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
     return supply ? supply->getIngredientCargo(kind) : 0;

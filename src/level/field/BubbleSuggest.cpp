@@ -19,7 +19,7 @@ constexpr int soon = 10; // milliseconds
 struct Delta {
     int dx, dy;
 };
-// Two neighbouring cells that are swapped, and all places where a line of three through one of these cells can start.
+// Describes a swap of two neighbouring cells, and all places where a line of three through one of the two cells can start.
 struct SwapDirection {
     Delta partner;    // from the first cell to the second
     Delta origins[7]; // relative to the second cell
@@ -56,7 +56,8 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
     return {};
 }
 
-// True if the tutorial allows the piece in this cell to be swapped with a neighbour. Always true without a tutorial.
+// Returns true if the tutorial allows the player to swap the piece in this cell with a neighbour. Always true if no tutorial is
+// running.
 bool mayMove(const BubbleCell* cell) {
     const auto allows = [cell](int dx, int dy) { return HelperHF::canMoveTo(cell->x + dx, cell->y + dy); };
     return allows(0, 0) && (allows(1, 0) || allows(-1, 0) || allows(0, 1) || allows(0, -1));
@@ -96,10 +97,10 @@ void BubbleSuggest::finishAnimation() {
 }
 
 void BubbleSuggest::startAnimation() {
-    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are still moving between their cells
+    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are moving, so show the hint later
     stopTimer();
-    const Cells cells = getSuggestedComboCells();                  // searches again if the field has changed, for example by snow
-    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial asks for another move
+    const Cells cells = getSuggestedComboCells();
+    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial does not allow this move, so try again later
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
@@ -121,8 +122,9 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// Tries every swap on a copy of the grid. The copy swaps the pointers to the cells, not the pieces in the cells. So the line that
-// is found consists of the real cells: the cell of the piece to move, and the cells of the two pieces that it matches with.
+// Tries all swaps in random order until a swap makes a line of three. Returns the cells where these three pieces are now, before
+// the swap. This works because each swap exchanges two pointers in a copy of the grid, and does not move the pieces to other
+// cells.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells();

@@ -11,7 +11,7 @@ namespace hollyfen {
 
 class BubbleField;
 
-// Finds a possible move, and shows it as a hint if the player does nothing for a while. BubbleField owns it.
+// Finds a possible move, and shows the move as a hint if the player does nothing for a while.
 class BubbleSuggest : public rt::Owner {
 public:
     static constexpr int ANIMATION_TIMEOUT = 5000; // milliseconds
@@ -19,15 +19,15 @@ public:
 
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
     void destructor();
-    void startTimer(int delay = 0); // milliseconds; 0 = ANIMATION_TIMEOUT
+    void startTimer(int delay = 0); // shows the hint after `delay` milliseconds; 0: after ANIMATION_TIMEOUT
     void showSoon();                // shows the hint now, or as soon as the field opens
-    void showIfDue();               // call it when the field opens: shows the hint that showSoon() has requested
-    void stopTimer();               // also hides the hint
+    void showIfDue();               // must be called when the field opens: shows the hint if showSoon() has requested it
+    void stopTimer();               // hides the hint and does not show it later
     void finishAnimation();         // hides the hint
     static bool hasCombinations(const CellGrid& cells); // true if the field contains a match
-    // Returns the cells of the piece to move and of the two pieces that it matches with. Empty if no move is possible.
+    // Returns the cells of three pieces that one swap would bring into a line. Returns an empty list if no move is possible.
     Cells getSuggestedComboCells();
-    void setCache(Cells cells); // suggests these cells until the field changes
+    void setCache(Cells cells); // uses these cells for the hint until the field changes
 
 private:
     void startAnimation();

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A queued step of the turn. It runs when BubbleAnimator has nothing left to play.
+// A step of a turn. It waits in the field's queue until BubbleAnimator has nothing left to play.
 struct NamedFunctionVO {
     std::function<void()> functionBody;
     std::string functionName;
