@@ -2,9 +2,9 @@
 
 namespace hollyfen {
 
-// Sends events to the tracker that finds out which advertisement has brought a player to the game. The tokens of the game and of
-// each event are in the deployment's settings. Does nothing if the device has no tracker module. If the module is switched off,
-// events are not sent.
+// Sends events to a service that finds out which advertisement has brought a player to the game. The device's attribution module
+// sends the events. Nothing is sent if the device has no such module or the module is disabled. The deployment's settings contain
+// the service's tokens for the game and for each event.
 class AttributionTrackerData {
 public:
     static constexpr const char* environment = "production";
@@ -13,7 +13,7 @@ public:
                                 *tutorStart = "tutorStart", *tutorFinish = "tutorFinish";
 
     static void start();
-    static void track(const char* event); // `event`: one of the six names above
+    static void track(const char* event); // `event`: one of the six constants above
 };
 
 } // namespace hollyfen

@@ -5,16 +5,17 @@
 
 #include <string>
 
-// Functions for all clients of the statistics services. The game never waits for the requests to these services.
+// Functions for all classes that send data to statistics services. The game never waits for the responses of these services.
 namespace hollyfen::collectors {
 
-// Returns `analytics` from the deployment's settings. If a service has no address in these settings, nothing is sent to it.
+// Returns the member `analytics` of the deployment's settings. It contains the addresses and keys of the statistics services. If
+// the address of a service is missing, nothing is sent to this service.
 rt::Value settings();
 
 std::string onWire(const rt::Value& value); // the value as text; a boolean becomes "true" or "false"
 
-// Returns a GET request with the existing members of `fields` as its query. A failed request is not logged, because its address
-// may contain a key.
+// Returns a GET request with the members of `fields` as its query. Absent members are left out. If the request fails, nothing is
+// written to the log, because the address may contain a key.
 rt::HttpRequest query(const std::string& address, const rt::Value& fields);
 
 } // namespace hollyfen::collectors

@@ -16,9 +16,9 @@ constexpr const char* buildName = "ANDROID_INT";
 constexpr double waitForMain = 3000; // milliseconds
 constexpr std::string_view errors[] = {"error_no_space", "zip_error", "error_open_atlas", GameLoadingMonitor::E_UNCATCHED_ERROR};
 
-rt::Value settings; // absent while the monitor is off
+rt::Value settings; // absent if the monitor is disabled
 std::string sender;
-std::map<std::string, int> reports; // how often each event was reported, by event key
+std::map<std::string, int> reports; // number of reports of each event; the key comes from keyOf()
 bool uploaded = false;
 
 bool isOn(const char* name) { return settings[name].text("1") == "1"; }
@@ -52,7 +52,7 @@ void GameLoadingMonitor::event(std::string_view name, std::string_view subtype1,
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = keyOf(name, subtype1, subtype2);
     if (std::ranges::count(errors, name) > 0)
-        analytics.trackError(name, name, subtype1); // `subtype1` tells the uncaught errors apart
+        analytics.trackError(name, name, subtype1); // `subtype1` describes the error
     else if (reports.contains(key))
         return;
     else if (toCollector)
@@ -81,7 +81,7 @@ void GameLoadingMonitor::checkWasCrush() {
 
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
     if (delay > 0) {
-        Log::writeBufferToFile(); // the game may end before the delay is over
+        Log::writeBufferToFile(); // the game may end during the delay
         rt::timers().after(delay, rt::forever(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }

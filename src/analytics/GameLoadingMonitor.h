@@ -8,19 +8,19 @@
 
 namespace hollyfen {
 
-// Reports how far the game gets while it loads, and uploads the log if something went wrong. Does nothing until the remote
-// configuration enables it.
+// Reports to the event collector which steps of loading the game are complete, and uploads the log after an error or a crash.
+// Does nothing until the remote configuration has enabled this monitor.
 class GameLoadingMonitor {
 public:
     static constexpr const char* E_UNCATCHED_ERROR = "uncatched_error";
 
     static void init(const rt::Value& configuration);
-    // Reports a loading stage only once per run, but an error every time.
+    // Reports a step of loading, or an error. Each step is reported only once per run, but errors are reported every time.
     static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();
-    // Uploads a log, but only once per run. If `text` is missing, the log of the current run is uploaded. `delay` is in
-    // milliseconds.
+    // Uploads `text`, or the log of the current run if `text` is missing. Only the first upload in each run is sent. `delay`:
+    // milliseconds until the upload.
     static void sendLogToServer(const std::string& title = "misc", int delay = 200, const std::optional<std::string>& text = {});
 };
 

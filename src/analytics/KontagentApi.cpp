@@ -20,7 +20,7 @@ using rt::Value;
 constexpr const char* protocol = "as00";
 constexpr int mostPageRequests = 2;
 
-// Sets the parameter, unless the value is absent, an empty text, 0 or false.
+// Sets the parameter `name`, but does nothing if the value is absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
@@ -46,7 +46,7 @@ Value response(const std::string& tag, const std::string& recipient, const Value
 }
 
 // If the player has tapped an advertisement, `subtype1` contains all three subtypes, for example "kad_a_b_c" or "ad_kad_a_b_c".
-// This function separates them.
+// In this case, returns options with "a", "b" and "c" as separate subtypes.
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

@@ -9,14 +9,14 @@
 
 namespace hollyfen {
 
-// Sends messages to the event collector: one request for each message, without a queue and without retries. If the key or the
-// address is missing, nothing is sent. `options` is a record with optional members: `subtype1` to `subtype3`, `data`, and the
-// members that are listed at each function.
+// Sends messages to the event collector, a statistics service. Each message is sent immediately in its own request, and failed
+// requests are not repeated. If the key or the address of the collector is missing, nothing is sent. `options` is a record with
+// optional members: `subtype1` to `subtype3`, `data`, and the members that are listed at each function.
 class KontagentApi : public rt::Owner {
 public:
     using Text = const std::string&;
     using Options = const rt::Value&;
-    using Done = std::function<void()>; // called when the collector has answered
+    using Done = std::function<void()>; // called when the collector has accepted the message
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
@@ -32,8 +32,9 @@ public:
     void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
-    // The next functions report invitations and other messages that the player sends to other people, and the responses of these
-    // people. A message and its responses have the same tag. `recipients` are separated by commas.
+    // The next functions report the invitations and other messages that the player sends to other people, and how these people
+    // respond. A message and the responses to this message have the same tag. `recipients`: ids of the people, separated by
+    // commas.
     void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackInviteResponse(Text tag, Text recipientId, Options options = {});
     void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
@@ -51,8 +52,10 @@ public:
         std::string field, fileName, type, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
-    void trackAppStart(rt::Value record, Done done = {});         // needs no key; adds the id of this run to `record`
-    static std::string withoutSecrets(const rt::Value& appStart); // the record as text for the log
+    // Reports the start of the game. Adds the id of this run to `record`. Works without the collector's key.
+    void trackAppStart(rt::Value record, Done done = {});
+    // Returns the record for trackAppStart() as a text for the log, without the secret members.
+    static std::string withoutSecrets(const rt::Value& appStart);
 
 private:
     bool isOn() const { return !key_.empty() && !collector_.empty(); }
@@ -63,9 +66,10 @@ private:
 
     const std::string key_, collector_, appStart_;
     std::string runId_;
-    // Tags of the message or advertisement through which the player has come to the game. Sent when the installation is reported.
+    // Tags of the message and of the advertisement that have brought the player to the game. The report of the installation
+    // contains them.
     std::string responseTag_, clickTag_;
-    bool introduced_ = false; // true after the first message, which names the protocol
+    bool introduced_ = false; // true after the first message; only the first message contains the version of the protocol
     int pageRequests_ = 0;
 };
 

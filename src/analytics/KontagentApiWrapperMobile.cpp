@@ -28,7 +28,8 @@ constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen
 
 bool hasPlayer() { return Main::instance != nullptr; }
 
-// Returns the SHA-1 digest of a MAC address that is written in hexadecimal digits; absent if a digit is invalid.
+// Returns the SHA-1 digest of a MAC address. `mac`: the address in hexadecimal digits, without colons. Returns an absent value if
+// a digit is invalid.
 Value odin(const std::string& mac) {
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
@@ -39,7 +40,8 @@ Value odin(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
-// Returns the version number, for example "6.1" for "Linux 6.1"; absent for systems that the collector does not know.
+// Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the collector does
+// not know the operating system.
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().facts->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
@@ -148,8 +150,8 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    // Measures the frame rate by the game's clock, which stops while the game sleeps. After a night's sleep, a timer would send
-    // all missed measurements at once.
+    // Report the frame rate regularly. Use the game's clock, which stops while the device sleeps. A timer would send all missed
+    // reports at once when the device wakes up.
     if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 

@@ -10,23 +10,25 @@
 
 namespace hollyfen {
 
-// Reports what the player does. Adds data such as the player's id, the level and the screen, and sends the message through `api`.
+// Reports to the event collector what the player does. Adds data such as the player's id, the level and the screen to each
+// message, and sends the message through `api`.
 class KontagentApiWrapperMobile : public rt::Owner {
 public:
     static KontagentApiWrapperMobile& instance();
 
-    static inline bool ktAppStartStatSent = false; // true if the start of this run has been reported with the player's id
+    static inline bool ktAppStartStatSent = false; // true if the game has reported its start together with the player's id
     KontagentApi api;
     CustomEventsController customEventsController{api};
-    int screen = -1;                        // number of the current screen; sent with measurements and errors
-    rt::Value params = rt::Value::record(); // the last app start report: build, device_model ...
+    int screen = -1;                        // number of the current screen, see DisplayScreenNameConverter
+    rt::Value params = rt::Value::record(); // the data of the last call to trackAppStart(), such as `build` and `device_model`
 
-    // `path`: up to three subtypes and then the name of the event. "shop/buy" is the event "buy" with the subtype "shop".
+    // `path`: up to three subtypes, followed by the name of the event. For example, "shop/buy" is the event "buy" with the
+    // subtype "shop".
     void trackEvent(std::string_view path, int value = 1);
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
     void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
-    // The next three functions also set the player's id. From then on, the frame rate is reported every 30 seconds.
+    // The next three functions also set the player's id. After the first call, the frame rate is reported every 30 seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
     void trackApplicationAdded(const std::string& userId);
     void setUserId(const std::string& userId);

@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Reports the link that has brought the player to the store, once per installation.
+// Reports through which link the player has come to the game's page in the app store. The link is reported once per installation.
 class OrvoReferral {
 public:
-    static inline std::string uniqueTrackingTag; // the link's tag; empty: the player has come without a link
+    static inline std::string uniqueTrackingTag; // tag of the link; empty if the player has not used a link with a tag
 
     static void init();
-    static bool isNeedTrackRef(); // in spite of its name: true if the link has already been reported
-    // Must be called after `init` and before the installation is reported, so that the installation message contains the link's
-    // tag.
+    static bool isNeedTrackRef(); // in spite of its name, returns true if the link has already been reported
+    // Reports the link. Must be called after init(), and before the installation is reported, because that report contains the
+    // link's tag.
     static void report();
 };
 

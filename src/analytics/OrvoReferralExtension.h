@@ -6,9 +6,9 @@
 
 namespace hollyfen {
 
-// The interface to the device's module that knows from which link the game was installed. Before `init` is called, all functions
-// except isSupported() and isInited() throw. The functions that get data from the module also throw if the device has no such
-// module.
+// The interface to the device's install referrer module, which knows through which link the player has found the game in the app
+// store. Before init() is called, all functions except isSupported() and isInited() throw an exception. If the device has no such
+// module, the functions whose names begin with "get" throw an exception.
 class OrvoReferralExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.referralextension.OrvoReferralExtension";
@@ -19,7 +19,7 @@ public:
     static bool isInited();
     static void init(); // a second call does nothing
 
-    // Listens to an OrvoReferralExtensionEvent of the module.
+    // Adds a listener for the module's events. `type`: a constant from OrvoReferralExtensionEvent.
     template <class Owner, class Listener>
     static void addEventListener(const char* type, Owner* owner, Listener listener) {
         dispatcher().on(type, owner, listener);
@@ -28,8 +28,8 @@ public:
 
     static std::string getVersion();
     static std::string getAndroidStoreIntentRaw();      // for example "a=b;referrer=utm_source%3Dpromo"
-    static std::string getAndroidStoreReferralString(); // for example "utm_source=promo"; empty: no referrer
-    static rt::Value getAndroidStoreReferralObject();   // the same string as a record; absent: no referrer
+    static std::string getAndroidStoreReferralString(); // for example "utm_source=promo"; empty if there was no link
+    static rt::Value getAndroidStoreReferralObject();   // for example {utm_source: "promo"}; absent if there was no link
 
 private:
     static rt::Dispatcher& dispatcher();

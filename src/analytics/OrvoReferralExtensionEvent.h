@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Events of the install referrer module. `data` is a text.
+// Events from the device's install referrer module. Their `data` is a text.
 class OrvoReferralExtensionEvent : public rt::Event {
 public:
     static constexpr const char* DEBUG_LOG = "logging";

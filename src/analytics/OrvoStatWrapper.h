@@ -6,15 +6,16 @@
 
 namespace hollyfen {
 
-// Our own statistics. The game calls these functions in many places. But nothing is sent before `init` is called, and the game
-// never calls it. Numbers below 0 and an empty `payFrom` are left out of an event.
+// Our own statistics service. The game reports many events with these functions, but nothing is sent, because the game never
+// calls init(). Parameters that are below 0, and an empty `payFrom`, are left out of the event.
 class OrvoStatWrapper {
 public:
-    // Where the player has paid: with gold (PAY) or with real money (REAL). "ACTION" is a special offer.
+    // Values for `payFrom`: where the player was when they paid. The first four are for payments with gold, the other four for
+    // payments with real money. ACTION means a special offer, and MINER means the mini-game.
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 
-    // Events that have no function of their own in OrvoStatWrapper. Our server does not accept them, so they are not sent.
+    // Functions for events that our statistics server does not accept. These events are never sent.
     class CustomEvent {
     public:
         void levelWinBoast(int level, const std::string& extra = {}, int value = -1) const {
@@ -34,14 +35,14 @@ public:
 
     static void init(const std::string& userId, const std::string& appKey, const std::string& secret = {},
                      bool production = false);
-    static const CustomEvent* customEvent(); // null before `init`
+    static const CustomEvent* customEvent(); // returns null before init() is called
 
-    // `values` is a list in this order: gender, age, friends, inviter, country, test group, referrer, type. Values at the end of
-    // the list may be missing.
+    // `values`: a list with gender, age, number of friends, inviter, country, test group, referrer and type, in this order. The
+    // list may be shorter.
     static void trackLaunch(const rt::Value& values = {});
     static void trackAdCompaniesClick(const std::string& referrer);
     static void trackAdCompaniesInstall(const std::string& referrer);
-    // `completion`: how much of the level was completed, in percent
+    // For the next four functions, `completion` is the completed part of the level in percent.
     static void trackMissionStarted(int level, int completion = -1);
     static void trackMissionWon(int level, int completion = -1);
     static void trackMissionFailed(int level, int completion = -1);
@@ -53,7 +54,7 @@ public:
     static void trackPost(const std::string& type);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers);
     static void trackUseBooster(int booster, int level, int replay = -1);
-    // `value` -1: a sequence number is sent instead.
+    // If `value` is -1, the event contains a sequence number instead.
     static void trackCustom(const std::string& type, int value, const std::string& extra = {});
     static void trackCounter(const std::string& type);
 };

@@ -27,7 +27,7 @@ TrackChannel& channel() {
     return only;
 }
 
-// If there is a network connection, logs the event and returns true.
+// Returns true if the event can be sent, because there is an internet connection. Also writes the event to the log in this case.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
@@ -49,7 +49,7 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    // Runs on the game's clock, so that no "session" event is sent while the game sleeps.
+    // Use the game's clock, which stops while the device sleeps, so that no missed "session" events are sent afterwards.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
     signs = rt::clock().every(sessionEvery, &channel(), [] {

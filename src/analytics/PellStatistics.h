@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The statistics of our partners. Until `init` selects one of their applications, events are sent to their test server without a
-// signature. If there is no network, events are dropped.
+// Sends events to the statistics service of our partners. Before init() is called, the events go to the partners' test server,
+// without a signature. If there is no internet connection, events are lost.
 class PellStatistics {
 public:
     static constexpr const char* MISSION_TYPE_STARTED = "started";
@@ -18,11 +18,11 @@ public:
     static constexpr const char* CUSTOM_LEVEL_WIN_BOAST = "level_win_boast";
     static constexpr const char* CUSTOM_LEVEL_RECORD_BOAST = "level_record_boast";
 
-    // The game does not send the following events.
+    // The game never sends the events with the following names.
     static constexpr const char* CUSTOM_OPEN_UN_LOCKER = "open_un_locker";
     static constexpr const char* CUSTOM_ASK_UNLOCK_LOCATION = "ask_unlock_location";
     static constexpr const char* CUSTOM_INVITE_UNLOCK_LOCATION = "invite_unlock_location";
-    static constexpr const char* CUSTOM_FIRST_LOAD = "first_load"; // the following constants are its steps
+    static constexpr const char* CUSTOM_FIRST_LOAD = "first_load"; // the constants below are the steps of this event
     static constexpr const char* CUSTOM_PRE_PRELOADER_INIT = "pre_preloader_init";
     static constexpr const char* CUSTOM_PRE_PRELOADER_DISPOSE = "pre_preloader_dispose";
     static constexpr const char* CUSTOM_PRE_PRELOADER_INIT_LAUNCHER = "pre_preloader_init_launcher";
@@ -37,24 +37,24 @@ public:
 
     static void init(const std::string& applicationId, const std::string& user);
     static bool initialized();
-    static void startSession(); // from now on, sends a "session" event every minute
+    static void startSession(); // starts to send a "session" event every minute
 
-    // The partners do not accept the next three events, so the functions are empty.
+    // The next three functions do nothing, because the partners do not accept these events.
     static void trackLaunch(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*inviter*/,
                             const std::string& /*country*/, const std::string& /*group*/) {}
     static void trackCpu(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*country*/,
                          int /*level*/, const std::string& /*group*/) {}
     static void trackAdCompanies(const std::string& /*referrer*/, const std::string& /*type*/) {}
 
-    // Numbers below 0 are left out of an event.
+    // For all functions below: parameters that are below 0 are left out of the event.
     static void trackPayment(int price, int amount, int level, bool real, int item = -1);
     static void trackUseBooster(int booster, int level);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers); // `toUsers`: separated by commas
     static void trackPost(const std::string& type);
     static void trackMission(std::string_view type, int level, int completion = -1);
-    // `value` -1: a sequence number is sent instead.
+    // If `value` is -1, the event contains a sequence number instead.
     static void trackCustom(std::string_view type, int value, std::string_view extra = {});
-    static void trackFirstLevels(int level, int value, std::string_view step = {}); // only for levels 1 to 10
+    static void trackFirstLevels(int level, int value, std::string_view step = {}); // does nothing for levels above 10
 };
 
 } // namespace hollyfen

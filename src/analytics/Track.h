@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// Would report the progress of the game's start to a separate collector. The game has no such collector, so the functions are
-// empty.
+// Placeholders for reports about the steps of the game's start. The game has no service that collects these reports, so the
+// functions are empty.
 struct Track {
     static void app_launched(const rt::Value& /*parameters*/) {}
-    static void app_inited() {}   // the social network has answered
-    static void app_authed() {}   // the player is known
-    static void app_complete() {} // the menu is shown
+    static void app_inited() {}   // called when the social network has loaded
+    static void app_authed() {}   // called when the player's progress has loaded
+    static void app_complete() {} // called when the main menu is shown
 };
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     if (endpoint.empty()) return;
     Value fields = Value::record();
     if (!appKey.empty()) fields.set("app_key", appKey);
-    if (!user.empty() && type != "request") fields.set("user_", user); // "request" has its own field for the sender
+    if (!user.empty() && type != "request") fields.set("user_", user); // in a "request" event, `user_from_` is the player
     fields.set("event", type);
     for (const auto& [name, value] : values.members())
         if (value.exists() && value.number() >= 0) fields.set(name, value);
@@ -44,7 +44,8 @@ void TrackChannel::sendCustom(std::string_view type, int value, std::string_view
     send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++sort_ : value}}));
 }
 
-// Hashes the values, sorted by their names. Each value is cut off at its first equals sign, because the server does the same.
+// Returns a hash of all values and the secret. The values are sorted by their names. If a value contains an equals sign, only the
+// part before it is used, because the server does the same.
 std::string TrackChannel::signature(const Value& fields) const {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::onWire(value));

@@ -10,11 +10,11 @@
 
 namespace hollyfen {
 
-// Sends events as signed queries to a statistics server, one at a time and in order. An event is dropped if its request fails or
-// times out.
+// Sends events to a statistics server. Each event is an HTTP request with a signature. The next request is sent when the previous
+// request has ended. If a request fails or times out, it is not repeated, and its event is lost.
 class TrackChannel : public rt::Owner {
 public:
-    std::string endpoint; // empty: nothing is sent
+    std::string endpoint; // address of the server; empty: nothing is sent
     std::string appKey, user, secret;
     std::function<void()> onSend;
     std::function<void(const rt::HttpResult&)> onOutcome;
@@ -24,14 +24,14 @@ public:
     void sendRequest(const std::string& fromUser, const std::string& toUsers);
     void sendPost(const std::string& type);
     void sendMission(std::string_view type, int level, int completion);
-    // `value` -1: a sequence number is sent instead, starting with 0.
+    // If `value` is -1, the event contains a sequence number instead. The first sequence number is 0.
     void sendCustom(std::string_view type, int value, std::string_view extra);
 
 private:
     std::string signature(const rt::Value& fields) const;
     void sendFirst();
 
-    std::deque<rt::HttpRequest> queue_; // the first request is being sent
+    std::deque<rt::HttpRequest> queue_; // the first request has been sent; the others are waiting
     int sort_ = -1;
 };
 

@@ -4,12 +4,14 @@
 
 namespace hollyfen {
 
-// An invitation from the server to a competition in the game's group on the social network. Each invitation is shown once, as a
-// start window.
+// Invites the player to a competition in the game's group on the social network. The invitations come from the game server. Each
+// invitation is shown only once, through StartWindowsManager.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
-    static void setParam(const rt::Value& invitation); // a record with a `text` and a `time`, which identifies the invitation
-    void show() override;                              // closes at once if the group's address is unknown
+    // Shows a new invitation as soon as possible. `invitation`: a record with `text` and `time`. An invitation with the same
+    // `time` as the last one that was shown is ignored.
+    static void setParam(const rt::Value& invitation);
+    void show() override; // disposes the window instead if the address of the game's group is unknown
 
 protected:
     std::string parseUIClass() const override { return "CompetitionDialog"; }

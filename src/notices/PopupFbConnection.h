@@ -4,22 +4,24 @@
 
 namespace hollyfen {
 
-// Tells guests who have never logged in why they should. When its button is pressed, the window closes and the login starts.
+// Tells a guest what the advantages of a login to Facebook are. Only shown if nobody has logged in on this device before. When
+// the player presses the login button, the window closes, and then the login starts.
 class PopupFbConnection : public SingleDialog<PopupFbConnection> {
 public:
-    void show() override; // closes at once while the tutorial is open
+    void show() override; // disposes the window instead if a tutorial is open
     void destruct() override;
 
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // If the player opens the window while leaving a lost level, it appears on the next screen.
+    // The window stays open when the screen changes, because the player can open it while leaving a lost level.
     bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 
 private:
-    bool holdsSpinner_ = false; // true from the button press until the login starts
+    bool holdsSpinner_ =
+        false; // true while this window shows the loading spinner: from the tap on the button until the login starts
 };
 
 } // namespace hollyfen

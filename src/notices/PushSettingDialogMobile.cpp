@@ -11,8 +11,8 @@ namespace {
 constexpr std::string_view kinds[] = {"lives", "wheel", "quests", "purchases", "all"};
 constexpr double overruledAlpha = 0.45;
 
-// Returns the key of a row's setting, where true means off. Only the visible rows are numbered. CorvidCoreMobile uses the same
-// numbers.
+// Returns the key under which the setting of a row is stored. The stored value is true if the player has switched the
+// notifications off. The rows are counted without hidden rows. CorvidCoreMobile reads the same keys.
 std::string settingOf(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace

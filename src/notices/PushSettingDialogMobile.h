@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Settings for notifications. A tick means on. The choice is stored when the window closes.
+// A window in which the player switches the different kinds of notifications on and off. The settings are stored when the window
+// closes.
 class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
 public:
     void hide() override;
@@ -16,12 +17,13 @@ protected:
 
 private:
     struct Switch {
-        std::string kind; // name of the row and its picture; the key of its text is "push_" + kind
+        std::string
+            kind; // the kind of notification, for example "lives"; also the name of the row and part of the key of its text
         bool on;
     };
     void showSwitches();
 
-    std::vector<Switch> switches_; // the last switch is for all notifications
+    std::vector<Switch> switches_; // one switch for each row; the last switch is for all notifications together
 };
 
 } // namespace hollyfen

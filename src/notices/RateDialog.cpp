@@ -36,7 +36,8 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
-// `show` is called right after a win, but the results are shown first.
+// show() is called right after the player has won a level. The window must wait until the map is shown and the window with the
+// level's results has opened.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

@@ -4,16 +4,16 @@
 
 namespace hollyfen {
 
-// Asks the player to rate the game in the store, or to send feedback by mail.
+// Asks the player to rate the game in the app store, or to send feedback by email.
 class RateDialog : public SingleDialog<RateDialog> {
 public:
-    // The screen may rotate, because the player writes the feedback in the mail program.
+    // The screen may be rotated while this window is open, because the player may switch to the email app to write feedback.
     static constexpr bool blockOrientation = false;
 
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // The player is asked only once per run, so the window must not get lost.
+    // The window must stay open when the screen changes, because RateDialogManager shows it only once per run.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

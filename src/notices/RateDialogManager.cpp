@@ -35,7 +35,8 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Resets the flag for a narrow win, because the player should be asked right after that win, but not after the next win.
+// Resets `isNeedCheckMoveOrTime`, because it only applies to the level that has just ended. After a win, checkOptions() is called
+// before this function, so it still sees the old value.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// Asks whether to leave the game.
+// Asks whether the player wants to quit the game.
 class SeeYouDialog : public SingleDialog<SeeYouDialog> {
 public:
-    void show() override; // closes at once while the tutorial is open
+    void show() override; // disposes the window instead if a tutorial is open
 
 protected:
     std::string parseUIClass() const override { return "SeeYouDialogMobile"; }

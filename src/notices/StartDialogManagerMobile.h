@@ -2,9 +2,10 @@
 
 namespace hollyfen {
 
-// Opens the urgent update window if it is needed. This is checked once per run, at the first call while the main menu is shown.
+// Opens the window that asks for an urgent update, if an update is needed.
 class StartDialogManagerMobile {
 public:
+    // Only does something at the first call that is made while the main menu is shown.
     static void startMainMenuWindows();
 };
 

@@ -16,9 +16,10 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    void (*show)() = nullptr;    // null: nothing is shown, but the entry still counts towards the limit
-    bool (*isThere)() = nullptr; // true from `show` until the window is gone
-    int DELAY_SHOW = 0;          // minimum seconds between two showings
+    void (*show)() = nullptr;    // opens the window; null: there is no window, but the entry still counts towards LIMIT
+    bool (*isThere)() = nullptr; // returns true while the window exists
+    int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
+    // `counts`: true if the window counts towards LIMIT. `waitsForMap`: true if the window can only open on the map.
     bool counts = true, waitsForMap = false;
 };
 
@@ -68,7 +69,7 @@ bool StartWindowsManager::isPopupActive() const {
 }
 
 void StartWindowsManager::add_to_show(std::string_view name) {
-    // If the first window was destroyed without a call of close_window, remove it from the queue now.
+    // If the window at the front of the queue was destroyed without a call of close_window(), remove its entry now.
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
     const auto window = std::ranges::find(windows, name, &Window::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);

@@ -7,17 +7,18 @@
 
 namespace hollyfen {
 
-// The queue of windows that open by themselves over the map, one at a time and at most `LIMIT` per run. They are identified by
-// their class names. The wheel of fortune uses this queue too, but the player opens it, so the limit does not apply to it.
+// A queue for windows that the game opens without being asked by the player, such as special offers. Only one of them is open at
+// a time, and at most `LIMIT` are shown per run. Each window is identified by the name of its class. The wheel of fortune also
+// uses this queue, but does not count towards `LIMIT`, because the player opens it.
 class StartWindowsManager {
 public:
-    static constexpr int LIMIT = 3; // windows per run
+    static constexpr int LIMIT = 3; // maximum number of windows per run
     static StartWindowsManager& instance();
 
     void add_to_show(std::string_view name);
-    void close_window(std::string_view name); // called when a window has closed or declined to open
+    void close_window(std::string_view name); // must be called when a window has closed, or could not open
     void clearQueueWindows();
-    bool isPopupActive() const; // true while a window is waiting or open
+    bool isPopupActive() const; // true if a window from this queue is open or waiting
 
     struct Window;
 
@@ -25,7 +26,7 @@ private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showHead();
-    bool open(const Window& window); // false if the window declined to open
+    bool open(const Window& window); // returns false if the window has not opened, for example because an offer has ended
     void dropHead();
 
     enum class Head { Waiting, Opening, Opened };

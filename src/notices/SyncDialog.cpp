@@ -19,7 +19,8 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// Whatever the player receives while this window is open, such as purchased gold, is added to both saves.
+// Updates the data of both saves in the window. If the player has received something since the last call, for example gold that
+// was bought earlier, it is added to the server's save too, so that it is not lost whichever save the player chooses.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];

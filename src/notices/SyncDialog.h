@@ -7,15 +7,19 @@
 
 namespace hollyfen {
 
-// Lets the player choose between the save on this device and the save on the server. It stays open until the player has chosen.
+// Lets the player choose between the save on this device and the save on the save server. The window stays open until the player
+// has chosen one of them.
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
-    static inline bool isSync = false; // true from `show` until the window has closed
-    // The server's record with `save` and `device_is_tablet`; absent once the player has chosen.
+    static inline bool isSync = false; // true from the call of show() until the window is gone
+    // The save server's answer, from which the player can take the other save: a record with `save` and `device_is_tablet`.
+    // Absent if the player does not need to choose.
     static inline rt::Value rewriteFromServer;
-    static inline std::function<void()> onDevice1Callback, onDevice2Callback; // 1: keep this device's save, 2: take the server's
-    static void checkRewriteFromServer();
-    static void dropConflict(); // called when the account changes
+    // One of these functions is called when the player has chosen. The first function must keep this device's save, the second
+    // must replace it with the server's save.
+    static inline std::function<void()> onDevice1Callback, onDevice2Callback;
+    static void checkRewriteFromServer(); // opens the window if the player needs to choose
+    static void dropConflict();           // closes the window without a choice; called when the player logs in or out
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
         copies_[0] = {level, boosters, gold, tablet == "1"};
@@ -46,7 +50,7 @@ private:
     void onSelect();
 
     std::array<Copy, 2> copies_;
-    rt::Value here_; // this device's current save
+    rt::Value here_; // the current save on this device
     KnownSave compared_;
     std::size_t selected_ = 1;
     bool settled_ = false;

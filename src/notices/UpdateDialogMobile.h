@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// A window that tells what is new in this version. The game has no texts for it, so the window never opens.
+// A placeholder for a window that would tell the player what is new in this version of the game. The game has no such window.
 struct UpdateDialogMobile {
     static constexpr bool hasInstance() { return false; }
     static void hideForced() {}

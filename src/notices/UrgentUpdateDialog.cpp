@@ -27,7 +27,8 @@ void UrgentUpdateDialog::fill() {
         onPress("btnUpdate", LangManager::get("button_update"), [] { rt::device().desk->openLink(Connection::STORE_LINK); });
 }
 
-// This window has its own cover. The shade that all windows share stays below, where it keeps the level's clock paused.
+// Puts this window and its own dark cover in front of all other windows. The shade that all windows share stays in its usual
+// place, because it also pauses the level.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Tells the player that the servers no longer support this version of the game. It stays on top of all other windows until the
-// game ends.
+// Tells the player that the servers no longer support this version of the game. The window stays in front of all other windows
+// until the player closes the game.
 class UrgentUpdateDialog : public SingleDialog<UrgentUpdateDialog, BasePopUp> {
 public:
     static inline bool needUpdate = false;

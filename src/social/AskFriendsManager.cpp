@@ -10,9 +10,10 @@ namespace {
 
 using rt::Value;
 
-constexpr int highestLevel = 10'000; // limits the size of the list, because a level file may contain any number
+// Requests on higher levels are not stored. Otherwise, a damaged level file with a huge level number would create a huge list.
+constexpr int highestLevel = 10'000;
 
-// Returns the stored list itself, not a copy. The index is the level number.
+// Returns the stored list of requests. The index is the level number. Changes to the returned list also change the stored list.
 Value askList() {
     Value cookies = SharedManager::getStoreData(SharedManager::KEY_COOKIES);
     if (!cookies["askFriendList"].isList()) cookies.set("askFriendList", Value::list());

@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Remembers for each level whether the player may ask a friend for extra moves or time. The player may ask once per attempt at a
-// level. Requests are allowed again on all levels when the game is started on another day.
+// Remembers on which levels the player has asked a friend for extra moves or time. The player cannot ask a second time on the
+// same level until the level is lost or the game is started on another day of the month.
 class AskFriendsManager {
 public:
     static void init();
@@ -13,7 +13,7 @@ public:
 
 private:
     static void note(int level, bool canAsk);
-    static inline int today_ = 0; // day of the month when the game was started
+    static inline int today_ = 0; // day of the month on which the game was started
 };
 
 } // namespace hollyfen

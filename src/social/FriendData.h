@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// Data of a friend or of the player, as shown in lists.
+// The data that a list of friends shows about one person: a friend or the player.
 struct FriendData {
     FriendData() = default;
     explicit FriendData(const SocApiUser& user);
@@ -15,9 +15,9 @@ struct FriendData {
     std::string network_id = "-1";
     std::string photoUrl;
     int level = -1, score = -1;
-    int currentLevelScore = 0; // score on the level whose top list is shown
+    int currentLevelScore = 0; // this person's score on the level whose top list is shown
     bool me = false, online = false, vip = false;
-    bool jammed = false; // stuck on a level
+    bool jammed = false; // true if the friend is stuck on a level
     bool isSelected = false;
 };
 

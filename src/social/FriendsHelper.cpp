@@ -19,7 +19,8 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
-// Returns null if the server reports an unknown id or a friend who no longer plays.
+// Returns the friend with this id, if the friend plays the game. Otherwise returns null: the game server may also report unknown
+// ids and friends who no longer play.
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
@@ -28,10 +29,12 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's place in the list of friends to ask for extra moves. Friends with a low number are asked first:
-// - 1 to 6: friends who were away for a few days, and friends who do not play the game. Those who are online come first.
-// - 7 to 10: friends who were away for longer.
-// - none: friends who have played recently. They are not asked.
+// Returns the group to which the friend belongs when the player looks for somebody to ask for extra moves. Friends in group 1 are
+// asked first:
+// - Groups 1 to 3: friends who are online, and who last played 3 or 4 days ago or do not play the game at all.
+// - Groups 4 to 6: the same kinds of friends, but offline.
+// - Groups 7 to 10: friends who last played 5 or more days ago.
+// - No group: friends who have played in the last 3 days. They are not asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;

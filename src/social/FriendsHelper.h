@@ -5,15 +5,17 @@
 
 namespace hollyfen {
 
-// Filters and sorts friends for the dialogs, and stores what the game server reports about them.
+// Filters and sorts friends for the dialogs, and stores what the game server reports about friends.
 class FriendsHelper {
 public:
     static SocApiUsers getNotLocked(const SocApiUsers& friends, int requestType);
-    static void sortByOnline(SocApiUsers& friends); // friends who are online come first
+    static void sortByOnline(SocApiUsers& friends); // moves the friends who are online to the front
     static SocApiUsers getJammedFriends(const SocApiUsers& friends);
-    static SocApiUsers getListFor3MovesRequests(); // friends to ask for extra moves, most promising first
+    // Returns the friends whom the player can ask for extra moves. The friend who is most likely to help comes first.
+    static SocApiUsers getListFor3MovesRequests();
 
-    // These functions update friends who play the game. Other ids are logged and ignored.
+    // The next three functions store news from the game server about friends who play the game. If a record contains any other
+    // id, the record is logged and ignored.
     static void setVipForAppFriendsBy(const rt::Value& records);
     static void setCollectedForAppFriendsBy(const rt::Value& ids);
     static void setLevelDataForAppFriendsBy(const rt::Value& records);

@@ -11,7 +11,8 @@
 namespace hollyfen {
 namespace {
 
-int currentLoad = 0; // number of the newest load; all loaders share it because they fill the same FriendsManager
+// Number of the newest load. All FriendsLoader objects share this number, because they all fill the same FriendsManager.
+int currentLoad = 0;
 
 } // namespace
 
@@ -32,7 +33,7 @@ void FriendsLoader::load() {
     FriendsManager::instance().reset();
     api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
-        // If the network has sent no profile, use an empty one, so that the game can continue.
+        // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
         FriendsManager::instance().me = Main::player.socData = me;
@@ -65,7 +66,7 @@ void FriendsLoader::loadAllFriends() {
 }
 
 void FriendsLoader::loadFriendsAfterPermission() {
-    if (!FriendsManager::instance().me) return; // the first load is still running and will request the friends itself
+    if (!FriendsManager::instance().me) return; // load() is still waiting for the player's profile and will load the friends next
     if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
     ++currentLoad;
     loadAppFriends();

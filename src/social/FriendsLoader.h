@@ -9,16 +9,18 @@ namespace hollyfen {
 
 class SocApiNetwork;
 
-// Loads the player, the friends who play the game and then all friends from a social network into FriendsManager. A load always
-// ends with FRIENDS_LOADED, even if requests fail, unless a newer load has begun. Responses to an older load are ignored.
+// Loads the player's profile from a social network, then the friends who play the game, and then all friends. Stores them in
+// FriendsManager. At the end, FRIENDS_LOADED is dispatched, even if requests have failed. If a newer load begins, the older load
+// is abandoned: its responses are ignored, and it dispatches nothing.
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
-    static inline bool hasGaps = false; // true if a request of the last load got no valid response
+    // True if the last load has failed in part, for example because of an outage. The friends should then be loaded again later.
+    static inline bool hasGaps = false;
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}
     void load();
-    static void abandonLoad();         // ignores all further responses to the running load
+    static void abandonLoad();         // from now on, ignores all responses to the running load
     void loadFriendsAfterPermission(); // must be called when the player has granted access to the friend list
 
 private:

@@ -15,7 +15,7 @@ FriendsLock& FriendsLock::instance() {
 
 void FriendsLock::setList(const rt::Value& list) {
     for (const rt::Value& lock : list.items()) {
-        const std::string id = lock["friend_id"].text(); // the server sends a number or a string
+        const std::string id = lock["friend_id"].text(); // the server sends the id as a number or as a string
         if (id.empty() || !lock["request_id"].exists())
             Log::w("[FriendsLock] setList :: a damaged record");
         else
@@ -33,7 +33,7 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // Removes only one lock, because an equal lock from the server must stay.
+    // Remove only one lock. The list may contain a second, equal lock that the game server has sent, and that lock must stay.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

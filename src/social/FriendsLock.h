@@ -13,7 +13,8 @@ class FriendsLock {
 public:
     static FriendsLock& instance();
 
-    void setList(const rt::Value& list); // adds the records {friend_id, request_id} from the game server
+    // Adds requests that the game server has reported. `list`: records with `friend_id` and `request_id` (the kind of request).
+    void setList(const rt::Value& list);
     bool isLocked(const std::string& friendId, int requestType) const;
     void forget() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);

@@ -7,31 +7,31 @@
 
 namespace hollyfen {
 
-// The player and their friends on the current social network. Friends who play the game and friends who do not are also listed
-// separately.
+// The player and the player's friends on the current social network. There is one list of all friends, one of the friends who
+// play the game, and one of the friends who do not.
 class FriendsManager {
 public:
-    using Hash = std::unordered_map<std::string, SocApiUserPtr>; // by network id
+    using Hash = std::unordered_map<std::string, SocApiUserPtr>; // the key is the person's id on the social network
 
     static FriendsManager& instance();
 
-    SocApiUserPtr me; // null until the network has reported the player
-    // Forgets the player and all friends. What the game server has reported about a friend is restored if the friend is loaded
-    // again, for example after an outage.
+    SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
+    // Removes the player and all friends. The news from the game server about friends who play the game are kept. If such a
+    // friend is added again, for example after an outage, the friend's new record gets these news.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
-    // Adds a friend. `isApp`: true if the friend plays the game. If the friend is already listed, the old record is kept. If
-    // `isApp` is true, the old record is also removed from notInAppFriends().
+    // Adds a friend. `isApp`: true if the friend plays the game. If the friend is already listed, the old record is kept, and if
+    // `isApp` is true, the friend is removed from notInAppFriends().
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
-    // All lists are in the order in which the friends were added.
+    // In each list, the friends are in the order in which they were added.
     const SocApiUsers& allFriends() const { return all_.list; }
     const SocApiUsers& appFriends() const { return app_.list; }
     const SocApiUsers& notInAppFriends() const { return notInApp_.list; }
     const Hash& allFriendsHash() const { return all_.hash; }
     const Hash& appFriendsHash() const { return app_.hash; }
     const Hash& notInAppFriendsHash() const { return notInApp_.hash; }
-    std::string appFriendIds() const; // separated by commas, for the game server
+    std::string appFriendIds() const; // ids of the friends who play the game, separated by commas
 
 private:
     struct Collection {
@@ -41,7 +41,7 @@ private:
         void remove(const std::string& id);
     };
     Collection all_, app_, notInApp_;
-    Hash known_; // last record of each friend who plays the game, including friends from earlier loads
+    Hash known_; // the last record of each friend who plays the game; reset() does not clear these records
 };
 
 } // namespace hollyfen

@@ -2,18 +2,22 @@
 
 namespace hollyfen {
 
-// Tells whether the player can use a social network. If a guest cannot log in, the game hides everything that needs a login: the
-// connect button, top lists, and the buttons for boasting, inviting friends and asking them for help.
+// Tells whether the player can use a social network, and starts the login to Facebook. If a guest cannot log in, the game hides
+// everything that needs a login: the login button, the top lists, and the buttons to boast, to invite friends and to ask friends
+// for help.
 class Login {
 public:
-    // Returns true if the player is logged in, or if the device has a social module and a game server is configured.
+    // Returns true if the player is logged in, or if a login is possible: the device has a module for social networks, and the
+    // address of the game server for Facebook players is known.
     static bool isPossible();
-    // Returns true if the player has logged in to Facebook on this device before. The game then skips the dialog that promotes
-    // the login.
+    // Returns true if somebody has logged in to Facebook on this device before. In this case, the game does not show the dialog
+    // that promotes the login.
     static bool hasSucceededBefore();
 
+    // How to find out whether there is an internet connection: use the last known state, or send a new request.
     enum class Check { LastKnown, Anew };
-    static void withFacebook(Check network); // shows a spinner during the network check and a toast if there is no network
+    // Starts the login to Facebook. If there is no internet connection, shows a toast instead.
+    static void withFacebook(Check network);
 };
 
 } // namespace hollyfen

@@ -9,17 +9,18 @@
 
 namespace hollyfen {
 
-// Loads the player's avatar: the photo from the social profile, the photo stored by an earlier download, or the game's default
-// picture.
+// Loads the player's avatar. It is the photo from the player's profile on the social network. If that photo is not available, the
+// avatar is the photo that was stored after an earlier download, or else the game's default picture.
 class MobileAvaLoader {
 public:
     using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture
     using Loaded = std::function<void(const Picture&)>;
 
-    // Calls back immediately or after a download. There is no callback if the download fails, the owner is destroyed or a newer
-    // download has begun.
+    // Calls `callback` with the avatar, either immediately or after a download. Never calls it if the download fails, if `owner`
+    // is destroyed during the download, or if a newer download begins.
     static void loadAva(rt::Owner* owner, const Loaded& callback);
-    static void loadFromSO(const Loaded& callback); // calls back immediately
+    // Immediately calls `callback` with the stored photo, or with the default picture if no photo is stored.
+    static void loadFromSO(const Loaded& callback);
 };
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ namespace {
 std::string current = PellSocApi::NO;
 rt::Value parameters;
 OwnedCall<> completed;
-rt::Owner starting; // listens for API_READY
+rt::Owner starting; // owner of the listener for API_READY
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
@@ -37,15 +37,15 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
 const std::string& PellSocApi::network() { return current; }
 void PellSocApi::setNetwork(const std::string& code) {
     current = code;
-    configure(); // sets auth_key, which signs the commands even if the player is not logged in
+    configure(); // sets `auth_key`, which is also needed if the player has no valid login at the moment
 }
 const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
-    // `parameters` must be a record, because other classes store values in it.
+    // `parameters` must always be a record, because other classes store values in `parameters`.
     parameters = startParams.isRecord() ? startParams : rt::Value::record();
-    // An unknown network would never respond, so its code is replaced by NO.
+    // If the code of the network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
     FriendsLoader::abandonLoad();
@@ -59,7 +59,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
 void PellSocApi::configure() {
-    if (getNetworkNameByKey(current) == NO) return; // keeps the settings of the previous network
+    if (getNetworkNameByKey(current) == NO) return; // for a guest, the settings of the previous social network stay
     const rt::Value own = settingsOf(current);
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();
@@ -80,14 +80,15 @@ void PellSocApi::loadFriends() {
     const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCall<> call = completed; // copied, because the callback may call init() again
+        const OwnedCall<> call = completed; // a copy, because the callback may call init(), which replaces `completed`
         call();
     });
     loader->load();
 }
 
 std::string PellSocApi::network_user_id() {
-    const bool isLoggedOut = !isNO() && isApiNO(); // not logged in: the player keeps the id from the save
+    // A player of a social network who has no valid login at the moment keeps the id from the save.
+    const bool isLoggedOut = !isNO() && isApiNO();
     if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
     return api ? api->getUserNetworkId() : std::string();
 }

@@ -14,7 +14,7 @@ namespace hollyfen {
 
 class FriendsLoader;
 
-// Access to the social network on which the player plays. Guests have the network NO.
+// Access to the player's social network. If the player is a guest, network() returns NO.
 class PellSocApi {
 public:
     static constexpr const char* FBMOBILE = "fbm";
@@ -22,7 +22,7 @@ public:
     static constexpr const char* OKMOBILE = "okm";
     static constexpr const char* MMMOBILE = "mmm";
     static constexpr const char* NO = "no"; // a guest
-    // Names of button states. They are never the value of network().
+    // network() never returns the next five codes. FBMOBILE_NO_COINTS is the name of a picture of the login button.
     static constexpr const char* FB = "fb";
     static constexpr const char* VK = "vk";
     static constexpr const char* OK = "ok";
@@ -31,30 +31,32 @@ public:
 
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
-    // Loads the player and their friends from the network that the start parameter "network" names. Without this parameter, the
-    // current network() is used. Ends with the event INIT_OK and the callback. For a guest, both come before init() returns.
+    // Loads the player's profile and friends from a social network: from `network` in `startParams`, or from the current
+    // network() if `startParams` has no such member. Then dispatches INIT_OK and calls `callback`. For a guest, this happens
+    // before init() returns.
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
     static const std::string& network();
-    static void setNetwork(const std::string& code);  // also applies the network's settings
+    static void setNetwork(const std::string& code);  // also applies the settings for this social network
     static inline std::shared_ptr<SocApiNetwork> api; // null before the first init()
     static inline std::shared_ptr<FriendsLoader> friendsLoader;
     static const rt::Value& startParams();
 
-    // Settings of the deployment. Never write the keys to the log.
-    static inline std::string auth_key; // signs the commands to the game server; empty until a social network was set
+    // These values come from the deployment's settings. Keys must never be written to the log.
+    static inline std::string auth_key; // signs the commands to the game server; empty until the first social network is set
     static inline std::string APP_GROUP_URL, APP_URL;
-    static rt::Value settingsOf(const std::string& code); // ids, keys and hosts of one network
+    static rt::Value settingsOf(const std::string& code); // the ids, keys and hosts of one social network
 
-    // Data of the player; empty or null until the network has reported them.
+    // The next functions return data of the player. The data is empty or null until the social network has sent it.
     static std::string network_user_id();
     static std::string third_part_id();
-    static std::string KT_network_user_id(); // for the analytics services
+    static std::string KT_network_user_id(); // the player's id for the analytics services
     static std::string loginData();
     static const SocApiUserPtr& socApiUser();
     static std::string getVkReferrer() { return startParams()["referrer"].text(); }
 
-    static std::string getNetworkNameByKey(const std::string& code); // returns NO if `code` is not one of the four networks
+    // Returns `code` if it is the code of one of the four social networks. Otherwise returns NO.
+    static std::string getNetworkNameByKey(const std::string& code);
     static bool isFb() { return network() == FBMOBILE; }
     static bool isVK() { return network() == VKMOBILE; }
     static bool isOK() { return network() == OKMOBILE; }
@@ -63,7 +65,9 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    static bool isApiNO(); // true if the player is not logged in, even if network() is a social network
+    // Returns true if `api` is the adapter for guests. This can happen while network() is a social network: the player then plays
+    // without a valid login.
+    static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the network is not Facebook
     static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback);

@@ -8,15 +8,15 @@ namespace hollyfen {
 
 // What the game server reports about a friend.
 struct FriendNews {
-    int level = -1; // -1: none reported
+    int level = -1; // -1: unknown
     bool vip = false;
-    bool jammed = false; // stuck on a level and asking for help
+    bool jammed = false; // true if the friend is stuck on a level and asks for help
     bool collected = false;
-    int last_days_visit = -1; // days since the friend last played; -1: none reported
+    int last_days_visit = -1; // number of days since the friend last played; -1: unknown
     int paying = 0;
 };
 
-// A user of the social network: the player or a friend.
+// A user of a social network: the player or a friend.
 class SocApiUser : public FriendNews {
 public:
     static constexpr const char* FEMALE = "1";
@@ -25,12 +25,12 @@ public:
     std::string network_id = "0";
     std::string first_name, last_name;
     int score = 0;
-    std::string sex;   // empty: not given
-    std::string bdate; // date of birth in the network's own format
+    std::string sex;   // FEMALE or MALE; empty: unknown
+    std::string bdate; // date of birth; each social network has its own format
     bool online = false;
     std::string photo;          // URL of the picture
-    std::string third_party_id; // set only by Facebook, and only for the player
-    bool invitable = false;     // true if the friend can only be reached by an invitation to `token`
+    std::string third_party_id; // only known for the player, and only on Facebook
+    bool invitable = false;     // true if Facebook has given no id for this friend; invitations are sent to `token` instead
     std::string token;
 
     void setName(const std::string& first, const std::string& last = {}); // shortens long names and removes line breaks

@@ -6,11 +6,11 @@
 
 namespace hollyfen {
 
-// A connect button that replaces a button which a guest cannot use yet. A tap closes the level's windows and starts the login.
-// The connect button is disposed when it is removed from its parent.
+// The connect button: a guest taps it to log in to Facebook. It covers another button that works only after a login. A tap closes
+// the windows of the level and starts the login. The connect button is disposed when it is removed from its parent.
 class SocNetworkButtonMobile : public Container {
 public:
-    static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // the social network is ready
+    static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // event: the player's profile and friends have loaded
 
     // Adds the connect button to `parent` and hides `target` until the player has logged in. Does nothing if the player is
     // already logged in or if no login is possible.

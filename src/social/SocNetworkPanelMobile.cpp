@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double loggedIn = 0.5; // the button's alpha while the player is logged in
+constexpr double loggedIn = 0.5; // alpha of the login button while the player is logged in
 constexpr int deafFrames = 10;
 
 } // namespace
@@ -38,7 +38,8 @@ void SocNetworkPanelMobile::updateBtnsFrames() {
     const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
     mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
     mainButton->setAlpha(guest ? 1 : loggedIn);
-    setVisible(wanted_); // Login::isPossible() may have changed, because the server addresses are loaded late
+    // Show or hide the button again, because Login::isPossible() changes when the addresses of the servers have loaded.
+    setVisible(wanted_);
 }
 
 void SocNetworkPanelMobile::onTap() {

@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// The Facebook button. A guest uses it to log in. For a player who is logged in, the button is dimmed and logs out. The menu and
-// the map share one instance. The button stays hidden if no login is possible.
+// The Facebook button. If a guest taps the button, the login starts. If a player is logged in, the button is dimmed, and a tap
+// logs the player out. The menu and the map share one instance. The button stays hidden if no login is possible.
 class SocNetworkPanelMobile : public Container {
 public:
     Button* mainButton = nullptr;
 
-    void updateBtnsFrames(); // updates the button's look for the current network
+    void updateBtnsFrames(); // must be called when the player has logged in or out: updates the look of the button
     void setVisible(bool on) override;
 
 protected:
@@ -22,8 +22,8 @@ private:
     void logIn();
     void logOut();
 
-    bool wanted_ = true; // true if the current screen wants to show the button
-    bool deaf_ = false;  // true for a moment after a logout: taps are ignored
+    bool wanted_ = true; // the last argument of setVisible(); the button may still be hidden because no login is possible
+    bool deaf_ = false;  // true for a moment after a logout, so that a double tap does not start a new login
 };
 
 } // namespace hollyfen

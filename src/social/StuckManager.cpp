@@ -50,7 +50,7 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        // Restores the web, because the friend may get stuck again.
+        // Reset the spider's web to its old size and alpha, because the friend may get stuck again later.
         .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
@@ -59,8 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// The position is calculated once, before the fade-out, because the web's bounds grow during the fade-out and with every particle
-// effect inside it.
+// Shows some clouds of dust beside the spider's web. All clouds get the same position, which is calculated before the first cloud
+// appears. Later, the bounds of the web are larger: it grows while it fades out, and the clouds are its children.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -79,11 +79,12 @@ StuckManager& StuckManager::instance() {
     return manager;
 }
 
-// -- list of stuck friends
+// -- the list of stuck friends
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    stayBusy(); // sets a time limit, because a command that is dropped on a network change calls nobody back
+    // Set a time limit. If the player changes to another social network, the command is dropped, and no callback is called.
+    stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
 }
@@ -107,8 +108,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After another login, the same friends have new records, whose marks are outdated or missing. They must be marked again even
-    // if the list is unchanged.
+    // After a new login, the friends have new records, in which `jammed` is missing or outdated. So the friends must be marked
+    // again, even if the server has sent the same list.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
@@ -162,7 +163,7 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    // This runs even if the web was removed from the screen.
+    // This timer is independent of the fade-out, so the help also ends if the web is removed from the screen in the meantime.
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);

@@ -11,17 +11,21 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// Manages friends who are stuck on a level. They are marked as `jammed` in FriendsManager and shown in a spider's web. A tap on
-// the web sends help to the friend. This class also receives the help that friends have sent to the player.
+// Manages friends who are stuck on a level. These friends are marked as `jammed` in FriendsManager, and their pictures are
+// covered by a spider's web. If the player taps the web, the friend gets help. This class also receives the help that friends
+// have sent to the player.
 class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    void updateStuckList(); // asks the game server, only on Facebook and at most every ten seconds
+    // Loads the list of stuck friends from the game server. Does nothing if the player is not on Facebook, or if the server has
+    // sent the list in the last ten seconds.
+    void updateStuckList();
     void setStuckList(const rt::Value& list);
-    // Sends help to a stuck friend. `gui`: objects that show the web. They fade out when the server has responded, and may be
-    // disposed earlier. `callback` is called after the fade-out. `gameType` is the type of the level on which the friend is
-    // stuck. If it is empty, it is looked up.
+    // Sends help to a stuck friend.
+    // - `gameType`: type of the level on which the friend is stuck. If it is empty, getLevelType() is used.
+    // - `gui`: the objects that show the spider's web. They fade out when the server has responded. They may be disposed earlier.
+    // - `callback`: called after the fade-out.
     void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                  OwnedCall<> callback = {});
     std::string getLevelType(const std::string& uid) const;
@@ -44,9 +48,9 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_;  // the player whose friends were marked last
-    std::map<std::string, Help> helps_; // by friend id; kept from the tap until the web has faded out
-    std::optional<rt::Owner> busy_;
+    std::weak_ptr<SocApiUser> marked_;  // the player whose friends were marked as `jammed` most recently
+    std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
+    std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
 };
 
 } // namespace hollyfen

@@ -28,7 +28,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilSlide = 2; // frames
+constexpr int untilSlide = 2; // number of frames before the panel slides in
 constexpr rt::Point uprightConnect{418, 275};
 
 bool seesFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
@@ -41,8 +41,8 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 
 } // namespace
 
-// If the game has no access to the friends, the panel offers a login or asks for the permission. This permission exists only on
-// Facebook.
+// If the game cannot read the player's list of friends, the panel offers a login to a guest, or asks a Facebook user for the
+// missing permission. On the other social networks, there is no such permission, and the panel has nothing to show.
 bool TopFriendsPanel::hasAnythingToShow() {
     if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
     return Login::isPossible() && !PellSocApi::isRUSoc();
@@ -78,7 +78,8 @@ void TopFriendsPanel::show(Dialog& window) {
                          [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
-// Returns the panel's position at the edge of the screen, or just outside the screen if `inSight` is false.
+// Returns the position where the panel touches the edge of the screen from inside. If `inSight` is false, returns the position
+// just outside the screen.
 rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
     const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
     const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
@@ -102,7 +103,7 @@ void TopFriendsPanel::rank() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (!seesFriends() || friends.empty()) return;
     const rt::Value& table = Main::instance->getTopScoresByLevel(level_);
-    const std::string& id = Main::player.user_id; // empty while the player's data come from the local save
+    const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
     if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || scoreJustMade_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
         player.me = true;
@@ -115,7 +116,8 @@ void TopFriendsPanel::rank() {
     chooseBestFriends();
 }
 
-// Chooses the two best friends. The level shows them as the players to beat.
+// Finds the two friends with the highest scores on this level. After the level, the game tells the player if they have beaten
+// these friends.
 void TopFriendsPanel::chooseBestFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),

@@ -11,22 +11,23 @@ namespace hollyfen {
 
 class Dialog;
 
-// The top list of a level: the player and their friends, sorted by best score. It is shown at the right edge of a landscape
-// screen, or at the bottom edge of a portrait screen. The panel belongs to a window, which creates a new panel when it is shown
-// or when the screen is rotated. A guest sees a connect button instead. The panel forwards that button's CONNECTED_EVENT.
+// A panel with the top list of a level: the player and the player's friends, sorted by their best scores. The panel is at the
+// right edge of a landscape screen, or at the bottom edge of a portrait screen. It belongs to a window, which creates a new panel
+// each time the window is shown or the screen is rotated. A guest sees a connect button instead of the list. When the guest has
+// logged in, the panel dispatches CONNECTED_EVENT of SocNetworkButtonMobile.
 class TopFriendsPanel : public Container {
 public:
     static constexpr double TWEEN_DURATION = 0.666;
     static constexpr std::size_t MOST_ROWS = 20;
 
-    static bool hasAnythingToShow(); // false: the window reserves no space for the panel
-    // `level`: record with the level's `id`. `afterLevel`: true if the player has just reached the `score` in this record. The
-    // player is then always listed.
+    static bool hasAnythingToShow(); // if this returns false, the window needs no space for the panel
+    // `level`: a record with the level's `id`. `afterLevel`: true if the player has just finished this level. In this case, the
+    // record must also contain the player's new `score`, and the list always includes the player.
     static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 
     // The panel must be added to the window before show() or init() is called.
-    void show(Dialog& window); // calls init() and slides the panel in
+    void show(Dialog& window); // calls init(), then moves the panel onto the screen
     void init(Dialog& window);
     void smartHide(std::function<void()> afterwards = {}); // fades the panel out, then calls `afterwards`
     void hide();

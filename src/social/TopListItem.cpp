@@ -21,7 +21,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::int64_t shownScore = 1000; // displayed score for each point
+constexpr std::int64_t shownScore = 1000; // the game displays every score multiplied by this number
 constexpr double stickerSide = 84;
 constexpr double pressedHeart = 0.8, pressSeconds = 0.1;
 
@@ -61,7 +61,8 @@ void TopListItem::showVipSticker() {
     const rt::Rect bounds = frame.localBounds();
     const auto sticker = frame.add(rt::make<VipSticker>());
     sticker->fitWidth(stickerSide);
-    sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide); // overlaps the frame's corner
+    // Place the VIP sticker over the top right corner of the photo's border.
+    sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide);
 }
 
 void TopListItem::checkSentAndUpdate() {
@@ -75,7 +76,8 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// The distance is measured on the screen, because the card moves with the finger while the list scrolls.
+// Returns true if the touch ends as a tap, and false if the finger has moved too far. The movement is measured on the screen and
+// not on this card, because the card moves with the finger while the list scrolls.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);
@@ -100,7 +102,7 @@ void TopListItem::onWebTouch(rt::TouchEvent& event) {
     const rt::DisplayPtr web = getChild("web").shared();
     stuck.unstuck(data_.network_id, stuck.getLevelType(data_.network_id), {web},
                   {this, [this] {
-                       getChild("web").setVisible(false); // hides the web, because it would still catch taps on the heart
+                       getChild("web").setVisible(false); // otherwise, the faded-out web would still catch taps on the heart
                    }});
 }
 

@@ -8,11 +8,13 @@
 
 namespace hollyfen {
 
-// One card of the friends' top list: picture, name and score, a heart that sends a life, and a web on a friend who is stuck.
+// One card in the top list of a level. It shows the photo, the name and the score of one person. A tap on the heart sends a life
+// to this friend. If the friend is stuck on a level, a spider's web covers the photo, and a tap on the web sends help.
 class TopListItem : public Container {
 public:
-    static constexpr const char* TRIGGERED = "triggered"; // the heart was tapped while it is enabled
-    static constexpr const char* DISABLED = "1";          // frames of the heart
+    static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the heart, and a life can be sent
+    // The names of the heart's three pictures.
+    static constexpr const char* DISABLED = "1";
     static constexpr const char* UNSELECTED = "2";
     static constexpr const char* SELECTED = "3";
 
@@ -35,7 +37,8 @@ private:
     FriendData data_;
     Container* heart_ = nullptr;
     bool enabled_ = false;
-    // Screen position where the touch began. None after the finger has moved too far for a tap.
+    // The screen position where the current touch began. Has no value if there is no touch, or if the finger has moved too far
+    // for a tap.
     std::optional<rt::Point> pressedAt_;
 };
 

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The pictures for wall posts. The files are on the asset host, in the folder for post pictures. Compare two kinds by address,
-// because different kinds may use the same picture.
+// The kinds of posts on the player's wall, and the picture for each kind. The picture files are on the asset host. To compare two
+// kinds, compare the addresses of the objects, because different kinds may have the same picture.
 class WallPostImageType {
 public:
     static const WallPostImageType OPEN_LOCATION_2, OPEN_LOCATION_3, OPEN_LOCATION_4, OPEN_LOCATION_5, OPEN_LOCATION_6,
@@ -26,20 +26,20 @@ public:
         NY_ACTION_GIFT_1, NY_ACTION_GIFT_2, WINESWEEPER_WIN, WINESWEEPER_WIN_TOURNAMENT, GAME_UPDATE, LOSE_LEVEL, INVITE,
         ASK_LIFE;
 
-    // `member`: for example "LEVEL_COMPLETE_2". Null if there is no such member.
+    // Returns the constant with this name, for example "LEVEL_COMPLETE_2". Returns null if there is no such constant.
     static const WallPostImageType* byName(std::string_view member);
-    static const WallPostImageType* ofStars(int stars); // for a completed level with this number of stars
+    static const WallPostImageType* ofStars(int stars); // for a level that was completed with this number of stars
     static const WallPostImageType* ofCompletedLocation(int location);
     static const WallPostImageType* ofOpenedLocation(int location);
 
     WallPostImageType(const WallPostImageType&) = delete;
 
-    const std::string member;      // name of the constant above
+    const std::string member;      // name of the constant, for example "LEVEL_COMPLETE_2"
     const std::string name;        // file name of the picture, without extension
-    std::string photoVkId() const; // id of the same picture in the game's VK albums, from the deployment's settings
+    std::string photoVkId() const; // id of the picture in the game's photo albums on VK
 
 private:
-    // `picture`: file name without extension. Null: the identifier in lower case.
+    // `picture`: file name of the picture, without extension. If it is null, the file name is `identifier` in lower case.
     explicit WallPostImageType(const char* identifier, const char* picture = nullptr);
 };
 

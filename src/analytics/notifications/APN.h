@@ -5,14 +5,16 @@
 
 namespace hollyfen {
 
-// Push notifications: registers the device and sends its push token to our servers, together with the player's ids. The token
-// must never be logged.
+// Prepares the device for push notifications: requests a push token, and sends it to our servers together with the player's ids.
+// The token must never be written to the log.
 class APN {
 public:
-    static inline std::string token;     // empty until the device has received its token
-    static inline bool isInited = false; // true if the servers have received the token
+    static inline std::string token;     // empty until the device has received the token
+    static inline bool isInited = false; // true if our servers have received the token
 
-    static void subscribe(std::function<void()> onDone = {}); // `onDone`: called once, at the next sendPushToken()
+    // Requests the push token. `onDone` is called once, just before sendPushToken() sends its next request.
+    static void subscribe(std::function<void()> onDone = {});
+    // Sends the player's data to our servers, with the push token if it is known.
     static void sendPushToken();
 };
 

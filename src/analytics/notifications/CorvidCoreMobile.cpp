@@ -44,8 +44,9 @@ constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
                           {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
                           {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
-// The kinds of notifications that the player has left enabled in the settings. The settings are stored by row number. If the
-// quests are switched off, their row is missing, and the rows below have lower numbers.
+// The player's settings for notifications; true means that this kind of notification is allowed. The settings are stored under
+// the numbers of the rows in PushSettingDialogMobile. If the quests are disabled, the window has no row for them, and the rows
+// below have lower numbers.
 struct Switches {
     bool lives, wheel, quests, purchases, all;
 
@@ -76,7 +77,7 @@ void CorvidCoreMobile::init() {
         } else {
             Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
         }
-    } catch (const std::exception& failure) { // an error must not stop the start of the game
+    } catch (const std::exception& failure) { // the game must start even if the module reports an error
         Log::e("[CorvidCoreMobile] init ::", failure);
     }
     if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();
@@ -93,7 +94,7 @@ void CorvidCoreMobile::loadConfig() {
     });
 }
 
-// If the player has opened the notification about full lives, the next notifications are planned at least one hour ahead.
+// If the player has come back because of the notification about full lives, the next reminders must not appear within one hour.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
@@ -106,7 +107,8 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     const Switches wants = Switches::stored();
     if (!enabled_ || !wants.all) return;
     const User& player = Main::player;
-    if (const int missing = player.max_life - player.life; wants.lives && missing > 0) // this notification may come at night
+    // The notification about full lives does not use the DayPlan, so it may also appear at night.
+    if (const int missing = player.max_life - player.life; wants.lives && missing > 0)
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     DayPlan plan;
@@ -124,11 +126,13 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // never spun: this time tomorrow, unless that is at night
+        // The player has never used a free spin. Remind them in exactly one day. If that is at night, the plan drops the
+        // reminder.
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
 void CorvidCoreMobile::planQuests(DayPlan& plan) const {
-    // In the menu, use the two values that were stored when the player left the map.
+    // In the main menu, use the state of the quests that was stored when the player left the map.
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
     if (QuestManager::hasInstance() && !Display::isMenu()) {
         const QuestManager& quests = QuestManager::instance();
@@ -159,7 +163,8 @@ void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
                                          LangManager::get(kind.message), double(kind.repeat));
 }
 
-// In the server's list, any text that is not empty means "on", even "0".
+// Returns true if the server's configuration allows this notification. Notifications that are not in the configuration are
+// allowed. The field `on` may be a text: then every text that is not empty means true, even "0".
 bool CorvidCoreMobile::isOn(int id) const {
     const rt::Value on = serverConfig_[std::to_string(id)]["on"];
     if (on.isText()) return !on.text().empty();

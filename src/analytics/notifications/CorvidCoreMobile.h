@@ -8,8 +8,8 @@ namespace hollyfen {
 
 class DayPlan;
 
-// Notifications that remind the player to come back. They are scheduled whenever the player leaves the game, and cancelled when
-// the player returns.
+// Schedules notifications that remind the player to come back to the game. They are scheduled each time the player leaves the
+// game, and cancelled when the player returns.
 class CorvidCoreMobile : public rt::Owner {
 public:
     static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
@@ -19,7 +19,7 @@ public:
     static CorvidCoreMobile& instance();
 
     void init();       // a second call does nothing
-    void loadConfig(); // loads the server's list of disabled notifications
+    void loadConfig(); // loads from the server which notifications are allowed
     void initAFKLocalPushes();
     void cancelAFKLocalPushes();
 
@@ -28,13 +28,14 @@ private:
     void planWheel(DayPlan& plan) const;
     void planQuests(DayPlan& plan) const;
     void planPurchases(DayPlan& plan) const;
-    // Adds a notification to the plan. If its time is at night, it is moved to the next morning.
+    // Adds a notification that should appear after this number of seconds. If that is at night, the notification is moved to the
+    // next morning.
     void wish(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;
 
     bool inited_ = false, enabled_ = false;
-    std::int64_t delay_ = 0; // minimum seconds until the first notification
+    std::int64_t delay_ = 0; // wish() plans no notification earlier than after this number of seconds
     rt::Value serverConfig_;
 };
 

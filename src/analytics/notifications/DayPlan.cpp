@@ -23,7 +23,7 @@ std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
     const int at = int(local(seconds) % Timestamp::DAY / Timestamp::HOUR);
     if (at >= MIN_HOUR && at < MAX_HOUR) return seconds;
     const std::int64_t morning = seconds + (at < MIN_HOUR ? MIN_HOUR - at : 24 - at + MIN_HOUR) * Timestamp::HOUR;
-    return morning + zone(seconds) - zone(morning); // daylight saving time may start or end in that night
+    return morning + zone(seconds) - zone(morning); // correction if daylight saving time starts or ends in this night
 }
 
 void DayPlan::add(int id, std::int64_t seconds) { days_[local(seconds) / Timestamp::DAY].emplace(seconds, id); }

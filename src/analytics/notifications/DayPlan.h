@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// Plans reminders so that none comes at night and there are some hours between them. All times are in seconds, counted from the
-// creation of the plan.
+// Plans reminders so that none of them appears at night, and so that there are some hours between two reminders. The parameter
+// `seconds` always means a time: the number of seconds after the creation of the plan.
 class DayPlan {
 public:
-    static constexpr int INTERVAL = 3;                // hours between two reminders on the same day
-    static constexpr int MIN_HOUR = 9, MAX_HOUR = 22; // in the player's local time
+    static constexpr int INTERVAL = 3;                // minimum number of hours between two reminders on the same day
+    static constexpr int MIN_HOUR = 9, MAX_HOUR = 22; // reminders may only appear between these hours, in the player's local time
     struct Entry {
         int id;
         std::int64_t seconds;
@@ -19,15 +19,17 @@ public:
 
     DayPlan();
 
-    std::int64_t timeTrim(std::int64_t seconds) const; // moves a time at night to the next morning; the minutes stay the same
-    // If two reminders have the same time, the one that was added first comes first.
+    // Returns the time itself, or a time on the next morning if it is at night. The minutes stay the same: 23:15 becomes 9:15.
+    std::int64_t timeTrim(std::int64_t seconds) const;
+    // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
-    // Returns the reminders with at least INTERVAL hours between them. A reminder that would therefore come at night is dropped.
+    // Returns the planned reminders. If there are fewer than INTERVAL hours between two reminders, the second is moved to a later
+    // time. If this later time is at night, the reminder is dropped.
     std::vector<Entry> entries() const;
 
 private:
-    std::int64_t zone(std::int64_t seconds) const;  // seconds east of UTC at that time
-    std::int64_t local(std::int64_t seconds) const; // local time at that moment, in seconds since 1970
+    std::int64_t zone(std::int64_t seconds) const;  // difference between local time and UTC at this time, in seconds
+    std::int64_t local(std::int64_t seconds) const; // this time as local time, in seconds since 1970
 
     std::int64_t now_; // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> days_;

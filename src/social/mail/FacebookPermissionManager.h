@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// The permissions that the player has granted to the game on Facebook. When a permission is granted, an event with its name is
-// dispatched.
+// Checks and requests the permissions that the player can grant to the game on Facebook. When the player has granted a
+// permission, this class dispatches an event with the permission's name.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
@@ -17,11 +17,14 @@ public:
     static FacebookPermissionManager& getInstance();
 
     bool checkPermission(std::string_view name) const;
-    // Requests permissions. `names` are separated by commas. If PUBLISH_ACTIONS is among them, the waiting post is sent or
-    // discarded. `answered` is called afterwards.
+    // Asks the player for permissions. `names`: the permissions, separated by commas. `answered` is called after the player's
+    // answer or after an error. If `names` contains PUBLISH_ACTIONS, the answer also decides whether PostingManager sends or
+    // discards its waiting post.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
-    void updateSessionPermission(); // refreshes the permissions, because the player may have revoked one
-    void checkStartPermission();    // called when the map opens; shows the permission dialogs that the server requests
+    void updateSessionPermission(); // loads the permissions from Facebook again, because the player may have revoked one
+    // Called when the map opens. Tells the game server which permissions the player has granted. If one is missing and the server
+    // wants it, the game asks the player for it once per run.
+    void checkStartPermission();
 
 private:
     FacebookPermissionManager() = default;

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Asks the player for access to their list of friends.
+// Asks the player for the permission to read the player's list of friends on Facebook.
 class FacebookUserFriendsPermissionDialog : public SingleDialog<FacebookUserFriendsPermissionDialog, PermissionDialog> {
 protected:
     Wording wording() const override {

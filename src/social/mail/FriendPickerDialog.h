@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Lets the player tick friends and sends one request to all of them. The ticks are stored in `UserIdSelector`, which is cleared
-// when the window is created and when it is disposed.
+// A window with a list of friends. The player selects some friends and sends the same request to all selected friends. The
+// selection is stored in `UserIdSelector`. It is cleared when the window is created and when the window is disposed.
 class FriendPickerDialog : public ListDialog {
 public:
     void destruct() override;
@@ -14,11 +14,11 @@ public:
 protected:
     struct Wording {
         const char *title, *description, *nobody; // text keys
-        const char* picture;                      // name of the child that is shown as the picture
+        const char* picture;                      // name of the picture in the layout; the layout's other pictures are hidden
     };
     virtual Wording wording() const = 0;
     virtual SocApiUsers candidates() const = 0;
-    virtual void send(const SocApiUsers& chosen) = 0; // called once, after the window has begun to close
+    virtual void send(const SocApiUsers& chosen) = 0; // called once, when the player has pressed "Send"
     static std::vector<std::string> idsOf(const SocApiUsers& friends);
 
     std::string parseUIClass() const override { return byOrientation("FriendPickerPort", "FriendPickerLand"); }
@@ -31,7 +31,7 @@ private:
     SocApiUsers chosen() const;
     void onSend();
 
-    SocApiUsers friends_; // in the order of the rows
+    SocApiUsers friends_; // the friends in the list, in the order of its rows
 };
 
 } // namespace hollyfen

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Loads a friend's photo into the child "portrait" of a list row. A list may have hundreds of rows, so the photo is loaded when
-// its row first becomes visible.
+// Loads a friend's photo and shows it in the child "portrait" of a list row. A list may have hundreds of rows, so each photo is
+// only loaded when its row becomes visible for the first time.
 class FriendPortrait {
 public:
     explicit FriendPortrait(std::string address) : address_(std::move(address)) {}

@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// Shows the items that the player has received, in a row above one button. The window only informs the player. Each gift needs
-// its own window: rt::make<GiftContentDialog>(gift)->show().
+// Shows the player which items a gift contained. The player already owns these items when the window opens. Each gift needs its
+// own window: rt::make<GiftContentDialog>(gift)->show().
 class GiftContentDialog : public Dialog {
 public:
-    // `gift`: a record. Its field `content` maps item names (see GiftContentItemView) to amounts. Its field `sender` is the
-    // friend who sent the gift, if any.
+    // `gift`: a record with `content` and an optional `sender`. `content` maps the name of each item (see GiftContentItemView) to
+    // its amount. `sender` is the id of the friend who has sent the gift.
     explicit GiftContentDialog(rt::Value gift, bool isGameServiceGift = false)
         : giftContent_(std::move(gift)), isGPGgift_(isGameServiceGift) {}
 
@@ -19,7 +19,7 @@ protected:
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     virtual std::string header() const;
-    virtual void onAccept() {} // called once, before the window hides
+    virtual void onAccept() {} // called once, when the player has pressed the button and before the window closes
 
     const rt::Value giftContent_;
     const bool isGPGgift_;

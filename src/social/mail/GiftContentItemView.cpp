@@ -6,7 +6,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int oldPick = 6; // old id of the booster "pick"; the server still sends this id
+constexpr int oldPick = 6; // former id of the pick booster; the game server still sends this id
 
 rt::TexturePtr icon(std::string_view name) {
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);

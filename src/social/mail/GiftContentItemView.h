@@ -6,14 +6,14 @@ namespace hollyfen {
 
 class Booster;
 
-// One item of a gift, with its amount. The item's name is "booster_2" for the booster with id 2, "life" for lives, and "seeds" or
-// a name that begins with "seeds" for gold.
+// Shows one item of a gift and its amount. The name of the item is "booster_2" for the booster with id 2, "life" for lives, or
+// any name that begins with "seeds" for gold.
 class GiftContentItemView : public Container {
 public:
     static constexpr double WIDTH = 280, HEIGHT = 300;
     static bool isKnown(const std::string& name) { return iconOf(name) != nullptr; }
     static rt::TexturePtr iconOf(const std::string& name);
-    static std::shared_ptr<Booster> itemOf(const std::string& name); // null for gold and lives
+    static std::shared_ptr<Booster> itemOf(const std::string& name); // returns null for gold and for lives
 
     GiftContentItemView(std::string name, int amount) : item_(std::move(name)), amount_(amount) {}
 

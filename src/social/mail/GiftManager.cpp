@@ -25,8 +25,8 @@ std::vector<Gift> read(const rt::Value& list) {
     return gifts;
 }
 
-// Hides the mail window while the gift's content is shown. Otherwise the content would appear only after the player has closed
-// the mail window.
+// Shows the content of a gift that the player has opened. First closes the mail window, because the content can only be shown
+// when no other window is open. If there is more mail, the mail window opens again at the end.
 void showContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {

@@ -9,25 +9,26 @@
 namespace hollyfen {
 
 struct Gift {
-    static constexpr const char* FROM_THE_GAME = "0";
+    static constexpr const char* FROM_THE_GAME = "0"; // `user_id` of a gift that was not sent by a friend
 
     int r_id = 0;
     std::string user_id; // the sender's id
-    int price = 0;       // what the sender has paid for the gift
+    int price = 0;       // price that the sender has paid for the gift; 0: the gift was free
 };
 
-// The player's unopened gifts. They are stored on the game server, and only the server knows what is in them.
+// The gifts that the player has received and not opened yet. They are stored on the game server. The game does not know what a
+// gift contains until the player opens it.
 class GiftManager {
 public:
     static GiftManager& instance();
 
-    // The gift that players send and request through the game services: one life.
+    // The item that players can send to each other, or ask each other for, through the device's game services: one life.
     const rt::Value gift_to_buy;
 
-    // `list` replaces the current list of gifts. `gift_content` is the content of the gift that was just opened, and is shown to
-    // the player.
+    // Handles a record from the game server. Its member `list` replaces the current list of gifts. Its member `gift_content` is
+    // the content of the gift that the player has just opened; a window shows it to the player.
     void setData(const rt::Value& data);
-    std::vector<Gift> gifts() const; // gifts from known friends and from the game; empty for a guest
+    std::vector<Gift> gifts() const; // the gifts from friends and from the game itself; empty if the player is a guest
     void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);
 
 private:

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Only tells whether there are friends to invite. The window that invites them is `InviteRequestDialogMobile`.
+// Tells whether the player has friends who can be invited to the game. In spite of its name, this is not a window. The invitation
+// window is `InviteRequestDialogMobile`.
 struct InviteFriendsDialog {
     static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); }
 };

@@ -16,15 +16,15 @@ namespace {
 
 using Ids = Connection::Ids;
 constexpr int invitation = Connection::FRIEND_REQUEST_INVITE;
-constexpr std::size_t mostAtOnce = 30; // maximum number of recipients in one Facebook dialog
+constexpr std::size_t mostAtOnce = 30; // maximum number of friends that one Facebook dialog can invite
 
 void track(const Ids& invited) {
     PellSocApi::api->trackInvitation(invited);
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Opens one Facebook dialog after another until all friends are invited, even after this window has closed. Stops if a dialog
-// fails or is cancelled, or if the player leaves Facebook.
+// Invites groups of 30 friends. Each group needs its own Facebook dialog, and the next dialog opens when the previous dialog has
+// succeeded. If a dialog fails, if the player cancels it or logs out, the remaining friends are not invited.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -38,8 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // Facebook reports the real ids of the invited friends, but its friend list contains only tokens. We can match them only
-        // if all friends of this dialog were invited.
+        // Facebook reports the real ids of the friends who were invited. But the game knows these friends only by their tokens,
+        // so it cannot tell who was invited, unless the whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Invites friends who do not play yet.
+// Lets the player invite friends who do not play the game yet.
 class InviteRequestDialogMobile : public SingleDialog<InviteRequestDialogMobile, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"invite_title"_text, "invite_desc"_text, "nobody_to_invite"_text, "letter"}; }

@@ -10,9 +10,10 @@ class ListDialog : public Dialog {
 protected:
     using MakeRow = std::function<rt::DisplayPtr(std::size_t index)>;
 
-    // Shows one row for each name. Existing rows with the same names are reused unchanged. The scroll position is kept.
+    // Shows one row for each name. If the list already has a row with this name, that row is kept. Otherwise, `makeRow` creates
+    // the row. The list stays at its scroll position.
     void showRows(const std::vector<std::string>& names, const MakeRow& makeRow);
-    const std::vector<rt::DisplayPtr>& rows() const { return rows_->childList(); } // only valid after showRows()
+    const std::vector<rt::DisplayPtr>& rows() const { return rows_->childList(); } // must not be called before showRows()
 
 private:
     rt::Weak<rt::Sprite> rows_;

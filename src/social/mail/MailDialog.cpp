@@ -21,7 +21,8 @@ namespace {
 
 constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
 
-// Lives that the server has not confirmed yet are counted too. Otherwise two quick taps could waste a life.
+// Returns true if the player can accept another life. Also counts the lives that the player has accepted but the server has not
+// yet confirmed. Otherwise, two quick taps could accept more lives than the player can have.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
 }
@@ -56,7 +57,7 @@ void MailDialog::fill() {
 
 void MailDialog::onShowCompleteHandler() {
     SingleDialog::onShowCompleteHandler();
-    showMail(); // closes the window if the last row has disappeared during the opening animation
+    showMail(); // closes the window if the mail has become empty during the opening animation
 }
 
 void MailDialog::showMail() {
@@ -80,7 +81,7 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        // Removes exactly the tapped row. The update could remove the row of an equal letter instead.
+        // Remove the tapped row here. If there are several equal letters, showMail() could remove the row of another letter.
         row->removeFromParent(true);
         tellChange();
     });

@@ -10,17 +10,17 @@ namespace hollyfen {
 struct Gift;
 struct Letter;
 
-// Lists the player's requests and gifts, one in each row. The list is updated while the window is open. The window closes when
-// the list is empty.
+// The mail window: a list of the requests and gifts that friends have sent to the player. The list is updated while the window is
+// open. The window closes when the list is empty.
 class MailDialog : public SingleDialog<MailDialog, ListDialog> {
 public:
-    static constexpr const char* CHANGE = "change"; // the mail has changed
+    static constexpr const char* CHANGE = "change"; // event: the mail has changed
 
-    // These functions never create the window.
-    static void tellChange(); // updates the window, if it is open, and the map's mail button
+    // The next two functions do not open the mail window.
+    static void tellChange(); // must be called when the mail has changed: updates the open mail window and the map's mail button
     static void removeMailsByRequestId(int requestType);
 
-    void show() override; // if there is no mail, disposes the window instead
+    void show() override; // if there is no mail, disposes this window and shows nothing
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MailDialogPort", "MailDialogLand"); }
@@ -31,10 +31,10 @@ private:
     void showMail();
     rt::DisplayPtr rowFor(const Letter& letter);
     rt::DisplayPtr rowFor(const Gift& gift);
-    // Returns false if the letter cannot be accepted now. The player is told why.
+    // Returns false if the letter cannot be accepted at the moment. In this case, a message tells the player the reason.
     bool accept(const Letter& letter);
 
-    std::set<int> opened_; // ids of the gifts that the server is opening
+    std::set<int> opened_; // ids of the gifts that the player has opened in this window
 };
 
 } // namespace hollyfen

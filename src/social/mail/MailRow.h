@@ -7,7 +7,7 @@ namespace hollyfen {
 struct Gift;
 struct Letter;
 
-// A row for one letter or gift. It shows the sender, a description and the button "btnAccept".
+// A row of the mail window, for one letter or gift. It shows the sender, a description and the button "btnAccept".
 class MailRow : public Container {
 public:
     explicit MailRow(const Letter& letter);
@@ -16,7 +16,7 @@ public:
 
     struct Wording {
         const char *line, *button; // text keys
-        const char* picture;       // name of the child that is shown as the picture
+        const char* picture;       // name of the picture in the layout; the layout's other pictures are hidden
     };
 
 protected:

@@ -6,12 +6,13 @@
 
 namespace hollyfen {
 
-// Explains why the game needs a Facebook permission, and requests it. The window closes when the player has answered.
+// A window that explains why the game needs a certain permission on Facebook. If the player presses "Accept", the window requests
+// the permission, and then closes when the player has answered.
 class PermissionDialog : public Dialog {
 protected:
     struct Wording {
         const char* permission;
-        const char* reportedAs;             // the permission's name for the game server
+        const char* reportedAs;             // name of the permission in messages to the game server
         const char *title, *request;        // text keys
         std::array<const char*, 3> reasons; // text keys
     };

@@ -17,13 +17,14 @@ struct Post : rt::Owner {
     std::string message, imageKey;
     const WallPostImageType* picture = nullptr;
     int level = 0;
-    bool sent = false; // true after the post was sent; some networks never report the result
+    bool sent = false; // true after the post was sent, even if the social network has not reported a result
     rt::TimerId boast = 0;
 };
 std::unique_ptr<Post> pending;
-std::string origin; // tag of the last prepared post
+std::string origin; // name of the window for which the last post was prepared
 
-// Posts from these windows are counted in the statistics, under the name of the given picture. Null: the post's own picture.
+// The windows whose published posts are reported to the statistics. The report contains the name of the picture that is given
+// here, or of the post's own picture if none is given.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -32,8 +33,9 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Posts from these windows are also tracked as boasts: a timer with the given number of seconds tracks the result "0". If a post
-// from "levelComplete" is published, the timer is cancelled and "1" is tracked. The other two windows never cancel their timer.
+// The windows whose posts are also tracked as boasts. The number is a time limit in seconds. When it is over, the result "0" is
+// tracked. If a post from "levelComplete" is published in time, the result "1" is tracked instead. For the other two windows, the
+// result is always "0".
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -72,7 +74,7 @@ void PostingManager::posting() {
     if (!isWaiting() || !PellSocApi::api) return Log::e("Error posting! Not create Posting Object! PostObject: " + origin);
     Log::i("[PostingManager] posting ::", origin);
     pending->sent = true;
-    const Post post = *pending; // copied, because the network may reset `pending` during the call
+    const Post post = *pending; // a copy, because sendNoticeOnWall() may call resetPostData()
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pending.get(), onPosted},
                                       post.imageKey);
 }

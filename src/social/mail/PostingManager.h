@@ -6,12 +6,16 @@
 
 namespace hollyfen {
 
-// Holds one post for the player's wall, if necessary until the player has granted the permission to publish it. A post is sent
-// only once.
+// Prepares and sends posts for the player's wall on the social network. A prepared post can wait until the player has granted the
+// permission to publish it. Only one post can wait at a time, and each post is sent only once.
 class PostingManager {
 public:
-    // Replaces the waiting post. `post`: record with `message`, `wallPost` (the name of a member of WallPostImageType) and
-    // optionally `level` and `img`. `tag`: name of the window that created the post.
+    // Prepares a post, which replaces the waiting post. `tag`: name of the window that has created the post. `post`: a record
+    // with these members:
+    // - `message`: the text.
+    // - `wallPost`: the name of a constant in WallPostImageType.
+    // - `level` (optional): number of the level that the post is about.
+    // - `img` (optional): links as a JSON text. No social network uses them.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool isWaiting();
     static void posting();

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// Leaves out friends who have already sent the player a life today, or thanked the player for one.
+// Returns the friends whom the player can ask for a life. Leaves out all friends whom the player has already asked, who have
+// already sent the player a life, or who have thanked the player for a life.
 SocApiUsers SendAskLifeRequestDialog::candidates() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
     std::erase_if(list, [](const SocApiUserPtr& user) {

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Asks friends who play the game for a life.
+// Lets the player choose friends who play the game, and asks them for a life.
 class SendAskLifeRequestDialog : public SingleDialog<SendAskLifeRequestDialog, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"ask_life_title"_text, "ask_life_desc"_text, "nobody_to_ask"_text, "life"}; }

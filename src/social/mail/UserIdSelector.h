@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The ids of the friends that the player has ticked in a list.
+// The ids of the friends that the player has selected in a list.
 class UserIdSelector {
 public:
     static UserIdSelector& instance() {

@@ -8,25 +8,30 @@
 
 namespace hollyfen {
 
-// A request that a friend has sent to the player. A friend may send several equal requests.
+// A message that a friend has sent to the player, for example a life or a request for help. A friend may send several equal
+// letters.
 struct Letter {
     std::string user_id; // the sender's id
+    // `request_id` is the kind of letter: one of the constants FRIEND_... in ServerCommands. The meaning of `value` depends on
+    // the kind of letter. It may be the id of a booster, for example.
     int request_id = 0, value = 0;
     bool operator==(const Letter&) const = default;
 };
 
-// The requests from friends. They are stored on the game server, and each list from the server replaces the previous one.
+// The letters that friends have sent to the player. They are stored on the game server. Each list from the server replaces the
+// previous list.
 class UserMail {
 public:
     static void setInMail(const rt::Value& list);
-    static void forget(); // must be called when the player leaves the social network
+    static void forget(); // removes all letters; must be called when the player changes
 
-    static std::vector<Letter> requests(); // requests from known friends that are not accepted yet
-    static int hasMail();                  // number of requests and gifts
+    static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
+    static int hasMail();                  // number of letters and gifts
 
-    // Removes the letter from requests() immediately, even if delayed responses from the server still list it. The letter appears
-    // again if the server cannot be reached.
+    // Accepts the letter. From now on, requests() does not return this letter, even if a delayed response of the server still
+    // contains it. If the server cannot be reached, requests() returns the letter again.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
+    // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int beingAccepted(int requestType);
     static void remove(int requestType);
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A task that rewards the player for inviting friends. The server never sends such a task, so the map never shows a button for
-// it.
+// A task that rewards the player for inviting friends. The game server never sends such a task, so the map has no button for this
+// task.
 class ViralAction {
 public:
     static ViralAction& instance();

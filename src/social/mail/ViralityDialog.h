@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Placeholder for the window of a `ViralAction` task. The window does not exist, because the server never sends such a task.
+// A placeholder for the window that would show a `ViralAction` task. The game has no such window, because the game server never
+// sends such a task.
 struct ViralityDialog {
     static constexpr bool isOpen() { return false; }
 };

@@ -2,10 +2,14 @@
 
 namespace hollyfen {
 
-// A story about the player that is published on Facebook.
+// A kind of story that the game can publish about the player on Facebook, for example "completed a level".
 struct FBAction {
-    // Extra parameters for the web page that describes the story's object: none, `id`, or `level` and `friend_name`.
-    // `Unpublished` stories are never sent.
+    // Each story is about an object, such as a level, and links to a web page that describes this object. `Object` tells which
+    // parameters this page needs:
+    // - Plain: none.
+    // - WithId: `id`.
+    // - WithFriend: `level` and `friend_name`.
+    // - Unpublished: there is no page, and the story is never sent.
     enum Object { Plain, WithId, WithFriend, Unpublished };
 
     const char* action;

@@ -22,9 +22,10 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
                                        FacebookModule::LOGIN_FAILED};
 
 rt::Owner hearingDialogs;
-std::unique_ptr<rt::Owner> login; // owner of the newest login's callbacks
+std::unique_ptr<rt::Owner> login; // owner of the callbacks for the newest login
 
-// Dims the connect button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
+// Dims the login button for some seconds. This is needed after a login and after a Facebook dialog, so that the player does not
+// start a second login.
 void dimConnectButton() {
     static rt::TimerId end = 0;
     static constexpr auto dim = [](bool on) {
@@ -36,7 +37,8 @@ void dimConnectButton() {
     end = rt::timers().after(dimTime, rt::forever(), [] { dim(false); });
 }
 
-// Cancels the callbacks of the previous login and prepares the module. Returns null if the device has no Facebook module.
+// Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the
+// device has no such module.
 FacebookModule* begin() {
     login = std::make_unique<rt::Owner>();
     FacebookModule& facebook = FacebookModule::instance();
@@ -92,7 +94,7 @@ void FBConnect::connect(LoginCall done) {
 void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
-        // The module closes its session if Facebook has ended it.
+        // If Facebook has ended the session, the module has already closed it, and isAuthenticated() returns false.
         const bool isOpen = FacebookModule::instance().isAuthenticated();
         if (isOpen && triesLeft > 1) return requestMe(done, triesLeft - 1);
         done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);

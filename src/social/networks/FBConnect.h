@@ -5,12 +5,13 @@
 
 namespace hollyfen {
 
-// The login to Facebook. The device's Facebook module keeps the session. A new login cancels the callbacks of the previous one.
+// The login to Facebook. The device's Facebook module stores the session. If a new login starts, the callbacks of the previous
+// login are never called.
 class FBConnect {
 public:
-    static inline rt::Value profile; // the player's profile, loaded by the last login
+    static inline rt::Value profile; // the player's Facebook profile, loaded by the last successful login
 
-    static void resume(LoginCall done); // checks whether the module's session is still valid
+    static void resume(LoginCall done); // checks whether the stored session is still valid, without asking the player
     static void connect(LoginCall done);
 
 private:

@@ -21,7 +21,7 @@ namespace {
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr int mostFriends = 300; // limit for each list of friends; only the first page is loaded
+constexpr int mostFriends = 300; // maximum number of friends in each list
 constexpr std::size_t shortestId = 5;
 constexpr const char* profileFields = "id,first_name,last_name,picture,gender";
 constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"}, {"hy_AM", "ru"},
@@ -48,8 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// For friends who do not play, Facebook returns no id, only a token that changes with every request. The checksum of the name is
-// used as the id.
+// If a friend does not play the game, Facebook sends no id for this friend, only a token that changes with every request. So the
+// game uses the checksum of the friend's name as the id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -123,7 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // A missing list of invitable friends is not a gap, because the player may not have granted the permission for it.
+        // Set `hasGaps` if the list of friends who play the game is missing. The list of other friends may be missing without an
+        // error: Facebook does not send it if the player has not granted the permission.
         FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
@@ -162,7 +163,8 @@ void FBMNetwork::askForFirstProfiles() {
 void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
     const UsersCall callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
-    rt::guarded("profiles", [&] { callback(users); }); // requests that the callback makes are queued behind the others
+    // If the callback requests more profiles, the new request is queued, because the answered request is removed only afterwards.
+    rt::guarded("profiles", [&] { callback(users); });
     if (!adapter) return;
     profileRequests_.pop_front();
     if (!profileRequests_.empty()) askForFirstProfiles();
@@ -200,7 +202,7 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    // Shows a toast if there is no connection, because the player expects a dialog.
+    // If there is no internet connection, networkAvailable() tells the player, who expects to see a Facebook dialog.
     if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else
@@ -223,7 +225,7 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
                                   OwnedCall<> onOK, const std::string&) {
     if (!isOnline()) return;
-    // The app store passes the tag to the game if the game is installed through this post.
+    // If somebody installs the game through the link in this post, the app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),
@@ -257,7 +259,7 @@ bool FBMNetwork::isOnlineForOrder() const {
     return isOnline();
 }
 
-// -- app events, under Facebook's own names
+// -- events for Facebook's statistics; Facebook has defined their names
 
 void FBMNetwork::AppEvent_EVENT_NAME_ACHIEVED_LEVEL(int level) {
     facebook().logAppEvent("fb_mobile_level_achieved", Value::record({{"fb_level", std::to_string(level)}}));

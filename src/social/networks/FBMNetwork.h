@@ -9,37 +9,40 @@ namespace hollyfen {
 
 struct FBAction;
 
-// Facebook, through the device's module. The player must be logged in before this adapter is created.
+// The adapter for Facebook. It sends all requests through the device's Facebook module. The player must be logged in before this
+// adapter is created.
 class FBMNetwork : public SocApiNetwork {
 public:
-    // Settings of the deployment.
+    // These values come from the deployment's settings.
     static inline std::string APP_ID;
-    static inline std::string FB_ACTION_URL; // the game server's page that describes the objects of stories
+    static inline std::string FB_ACTION_URL; // address of the web page that describes the object of a story, see FBAction
 
     explicit FBMNetwork(const rt::Value& startParams) : startParams_(startParams) {}
-    // Dispatches API_READY after it has found out whose request brought the player to the game.
+    // Finds out which friend's request has brought the player to the game (see referrer()), then dispatches API_READY.
     void start() override;
 
     int referrer() const override { return referrer_; }
     std::string getUserNetworkId() const override { return startParams_["id"].text(); }
     void getAppUserInfo(UsersCall callback) override;
     void getAppFriends(UsersCall callback) override;
-    void getAllFriends(UsersCall callback) override; // friends who can be invited; Facebook gives a token instead of an id
-    void getProfiles(const Ids& ids, UsersCall callback) override; // no callback if there is no network connection
-    void getUserV22(const std::string& id, UsersCall callback);    // loads a single profile
+    void getAllFriends(UsersCall callback) override; // loads the friends who can be invited to the game
+    // If there is no internet connection, the callback is never called.
+    void getProfiles(const Ids& ids, UsersCall callback) override;
+    void getUserV22(const std::string& id, UsersCall callback); // loads a single profile
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
     Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
                     IdsCall onCancel = {}) override;
+    // `onOk` gets the ids of the users who were really invited.
     Ids sendInvite(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
-                   IdsCall onCancel = {}) override; // `onOk` gets the ids of the invited users
+                   IdsCall onCancel = {}) override;
     std::string getLanguage() const override;
     std::string loginData() const override { return "FB"; }
 
     void sendAction(const FBAction& action, const rt::Value& params);
 
-    // Events for Facebook's own statistics. They are sent only if the player is logged in to Facebook.
+    // These functions send events to Facebook's own statistics. They do nothing if the player is not logged in to Facebook.
     static void AppEvent_EVENT_NAME_ACHIEVED_LEVEL(int level);
     static void AppEvent_EVENT_NAME_ACTIVATED_APP();
     static void AppEvent_EVENT_NAME_INITIATED_CHECKOUT();
@@ -50,7 +53,8 @@ protected:
     bool isOnlineForOrder() const override;
 
 private:
-    // Calls `answered` exactly once, with an absent value after a failure. It is not called if this adapter is destroyed first.
+    // Sends a GET request. Calls `answered` exactly once: with Facebook's response, or with an absent value if the request has
+    // failed. If this adapter is destroyed first, `answered` is not called.
     void get(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
     void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&), UsersCall callback);
     void askForFirstProfiles();
@@ -60,8 +64,9 @@ private:
 
     rt::Value startParams_;
     int referrer_ = 0;
-    std::string language_;                                  // the player's locale, for example "ru_RU"
-    std::deque<std::pair<Ids, UsersCall>> profileRequests_; // the first request is running
+    std::string language_; // the player's locale, for example "ru_RU"
+    // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.
+    std::deque<std::pair<Ids, UsersCall>> profileRequests_;
 };
 
 } // namespace hollyfen

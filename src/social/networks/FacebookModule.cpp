@@ -14,11 +14,11 @@ using Outcome = FacebookModule::Outcome;
 
 constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
 constexpr const char* permissionRequests = "permissions";
-constexpr double patience = 30'000; // milliseconds; dialogs have no time limit
+constexpr double patience = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
 struct Kind {
     const char* event;
-    const char* member; // field of the event that contains the request's name; null: permission requests
+    const char* member; // field of the event that identifies the request; null: the event belongs to a request for permissions
     Outcome outcome;
 };
 constexpr Kind reports[] = {
@@ -129,13 +129,14 @@ void FacebookModule::limitFirst(const std::string& name, double patience) {
     if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
 }
 
-// After a request has timed out, the next report may belong to that request or to the running one. Such a doubtful report is used
-// only if no other report follows it.
+// Handles a result that the module has reported. If a request with the same name has timed out before, the result may still
+// belong to that request and not to the running request. Such a doubtful result is used only if no other result arrives within
+// the time limit.
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
-    // A refresh ends with any report about permissions, even with the report of an earlier request.
+    // A running refresh accepts any result about permissions, even if the result belongs to an earlier request.
     if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
@@ -152,7 +153,7 @@ void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
     if (doubtful)
-        line.late = 0; // the reports of earlier requests will not arrive any more
+        line.late = 0; // no other result has arrived, so the results of earlier requests must be lost
     else if (isSupported())
         ++line.late;
     finishFirst(name, doubtful.value_or(Report{Outcome::Failed, Value::record({{"error", "no answer"}})}));

@@ -12,36 +12,42 @@
 
 namespace hollyfen {
 
-// Sends requests to the device's Facebook module and passes each result to the right caller. The module reports every result to
-// all listeners, and identifies a request only by its graph path or kind of dialog. Requests with the same path or kind are
-// therefore sent one after another. Each callback is called exactly once, and never before the request function has returned.
-// Requests that need no input from the player fail if the module does not respond in time.
+// Sends requests to the device's Facebook module and passes each result to the caller that has sent the request. The module sends
+// every result as an event to all listeners. The event does not identify the request, but only its path in Facebook's Graph API
+// or the kind of dialog. So requests with the same path or kind are sent one after another. Each callback is called exactly once,
+// and only after the function that got the callback has returned. If the module does not respond in time, the request fails.
+// Requests that need an answer from the player have no time limit.
 //
-// The module, `rt::device().social`, has these functions. Their arguments are passed as a list. Results are return values or
-// events:
-// - init(application id), logAppEvent(name, parameters): no result.
-// - isAuthenticated(), isPermissionGranted(name): return true or false.
+// The module is `rt::device().social`. It has the functions below. Their arguments are passed as a list. The first four functions
+// return their result or have none:
+// - init(application id)
+// - logAppEvent(name, parameters)
+// - isAuthenticated(): returns true or false.
+// - isPermissionGranted(name): returns true or false.
+//
+// The other functions return nothing. The module sends an event when the result is known:
 // - login(permissions): "logged_in", "login_canceled" or "login_failed".
 // - logout(): "logged_out".
 // - requestPermissions(permissions), refreshPermissions(): "permissions_updated" or "permissions_failed".
 // - graphRequest(path, method, parameters): "graph_response" with `path` and `data`, or "graph_failed" with `path`.
 // - showFeedDialog(name, caption, message, description, link, picture): "dialog_finished", "dialog_canceled" or "dialog_failed",
-//   with "feed" in `dialog`.
-// - showRequestDialog(message, title, "", "", recipients): the same events, with "request" in `dialog` and the ids of the reached
-//   users in `to`.
-// Events that report a failure contain the reason in `error`.
+//   with "feed" in the field `dialog`.
+// - showRequestDialog(message, title, "", "", recipients): the same events as showFeedDialog, but with "request" in the field
+//   `dialog`, and with the ids of the users who have received the request in the field `to`.
+//
+// If an event reports a failure, its field `error` contains the reason.
 class FacebookModule : public rt::Dispatcher {
 public:
-    // Events of the login. Their data is the module's error message, or empty.
+    // Events that this class dispatches. The data of each event is the module's error message, or empty if there is no error.
     static constexpr const char* LOGGED_IN = "logged_in";
     static constexpr const char* LOGGED_OUT = "logged_out";
     static constexpr const char* LOGIN_CANCELED = "login_canceled";
     static constexpr const char* LOGIN_FAILED = "login_failed";
-    static constexpr const char* DIALOG_FINISHED = "dialog_finished"; // a dialog of any kind has finished
+    static constexpr const char* DIALOG_FINISHED = "dialog_finished"; // the player has completed a Facebook dialog
 
     using Ids = std::vector<std::string>;
     enum class Outcome { Finished, Canceled, Failed };
-    using DialogCall = OwnedCall<Outcome, const Ids&>; // `Ids`: the users who were reached by a request
+    using DialogCall = OwnedCall<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
     struct Story {
         std::string name, caption, message, description, link, picture;
     };
@@ -55,16 +61,20 @@ public:
     void logout();
 
     bool isPermissionGranted(std::string_view name) const;
-    // `done` gets true if the module has updated the permissions. Call isPermissionGranted() to see which ones are granted.
+    // Asks the player for permissions. `done` gets true if the request has succeeded. This does not mean that the player has
+    // granted the permissions: call isPermissionGranted() to find out.
     void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
-    void refreshPermissions(); // does nothing if a refresh is already queued, because refreshes delay the player's own requests
+    // Loads the granted permissions from Facebook again. Does nothing if a refresh is already queued, because every refresh
+    // delays the requests for permissions that are queued after it.
+    void refreshPermissions();
 
-    // `answered` gets the response as a record, `failed` gets the reason.
+    // Sends a request to Facebook's Graph API. `answered` gets the response, which is a record. `failed` gets the reason for a
+    // failure.
     void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
                       OwnedCall<const rt::Value&> answered, OwnedCall<const std::string&> failed);
     void showFeedDialog(const Story& story, DialogCall done);
     void showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients, DialogCall done);
-    void logAppEvent(const std::string& name, const rt::Value& parameters); // does nothing if nobody is logged in
+    void logAppEvent(const std::string& name, const rt::Value& parameters); // does nothing if the player is not logged in
 
 private:
     using Done = std::function<void(Outcome outcome, const rt::Value& report)>;
@@ -77,10 +87,10 @@ private:
         rt::Value arguments;
         Done done;
         std::uint64_t deadline = 0;
-        std::optional<Report> doubtful = {}; // a report that may belong to an earlier request
+        std::optional<Report> doubtful = {}; // a result that may belong to this request or to an earlier request
     };
     struct Line {
-        std::deque<Request> requests; // the first request is running
+        std::deque<Request> requests; // the first request has been sent; the others are waiting
         int late = 0;                 // number of timed-out requests whose results may still arrive
     };
 
@@ -95,7 +105,8 @@ private:
     void finishFirst(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::Module> module_;
-    std::map<std::string, Line> waiting_; // by graph path or kind of dialog; all permission requests share one name
+    // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions".
+    std::map<std::string, Line> waiting_;
 };
 
 } // namespace hollyfen

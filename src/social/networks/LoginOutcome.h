@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// The result of a login, or of the check whether an earlier login is still valid.
+// The result of a login to a social network, or of a check whether an earlier login is still valid.
 enum class LoginOutcome {
-    Good,    // the network has identified the player
-    Refused, // the network has refused the login, or the player has declined it on the network's page
-    Silent,  // any other failure, for example no response; the player may still be logged in
-    Left,    // the player has closed the login page, or the device cannot show it
+    Good,    // the player is logged in
+    Refused, // the social network has rejected the login, or the player has declined it on the login page
+    Silent,  // any other failure, for example no response; an earlier login may still be valid
+    Left,    // the player has closed the login page, or the device cannot show the login page
 };
 using LoginCall = std::function<void(LoginOutcome)>;
 

@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// The login to Mail.ru, and signed calls to its API. The game server exchanges the login's token for a key of its own. Neither
-// the token nor the key is stored on the device.
+// The login to Mail.ru, and signed calls to the API of Mail.ru. After the login, the game sends the access token to the game
+// server and gets a key from there. Neither the token nor the key is stored on the device.
 class MMConnect {
 public:
     static inline std::string uid, access_token;
-    static inline std::string auth_key; // key from the game server
+    static inline std::string auth_key; // the key from the game server
 
-    static void resume(LoginCall done); // checks whether the login is still valid; a login is lost when the game is closed
+    static void resume(LoginCall done); // checks whether the login from this run of the game is still valid
     static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 

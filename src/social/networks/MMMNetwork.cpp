@@ -17,7 +17,8 @@ namespace {
 
 using rt::Value;
 
-constexpr std::size_t mostFriends = 50; // limit for the list of all friends; the list of friends who play has no limit
+// Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
+constexpr std::size_t mostFriends = 50;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
 

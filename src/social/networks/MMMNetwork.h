@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Mail.ru. Posts are published on its share page. A request is sent as a message, and only to the first recipient.
+// The adapter for Mail.ru. A post opens the share page of Mail.ru, where the player can publish the post. A request is sent as a
+// message, and only to the first recipient.
 class MMMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The adapter for guests. A guest has no friends. All callbacks are called immediately.
+// The adapter for guests, who use no social network. A guest has no friends. Functions that load users call back immediately.
+// Requests and posts do nothing.
 class NoNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;

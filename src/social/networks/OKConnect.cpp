@@ -16,10 +16,11 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Milliseconds after a failed refresh in which no new refresh starts. Otherwise a player who has closed the refresh page would
-// see it again at the next call.
+// Minimum time in milliseconds between a failed refresh and the next refresh. Without this pause, a player who has closed the
+// refresh page would see the page again at the next API call.
 constexpr double restAfterFailure = 60'000;
-constexpr double refreshPatience = 15'000; // milliseconds; the refresh page needs no input from the player
+constexpr double refreshPatience =
+    15'000; // time limit in milliseconds for the refresh page, which needs no input from the player
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }
@@ -42,7 +43,8 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    const bool wasFetching = std::exchange(fetching_, true); // callbacks of dropped calls must not start a refresh
+    // Set `fetching_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh.
+    const bool wasFetching = std::exchange(fetching_, true);
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
     fetchToken(std::move(done));
@@ -59,7 +61,7 @@ void OKConnect::fetchToken(LoginCall done) {
                  [done, kept](LoginOutcome outcome) {
                      fetching_ = false;
                      if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
-                     WebLogin::forget(network); // the refresh token is no longer valid, so the login page is shown next
+                     WebLogin::forget(network); // deletes the rejected refresh token, so that fetchToken() shows the login page
                      fetchToken(done);
                  },
              .patience = kept.empty() ? 0 : refreshPatience}
@@ -69,8 +71,9 @@ void OKConnect::fetchToken(LoginCall done) {
 void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text()); // each refresh token can be used only once
-    // In spite of its name, "expires" is the time when the token was created.
+    // Each refresh token can be used only once, so the new refresh token must be stored.
+    WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text());
+    // In spite of its name, "expires" is the time when the access token was created.
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime());
     failedAt_.reset();
     finish(uid.empty() || access_token.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
@@ -81,7 +84,8 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// If the refresh fails, the calls are sent with the old token, and their callers get OK's response to it.
+// Gets a new access token. Meanwhile, all API calls wait. If no new token is available, the calls are sent with the old token,
+// and OK will probably reject them.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

@@ -6,16 +6,17 @@
 
 namespace hollyfen {
 
-// The login to OK through a page of the game server, and signed calls to OK's API. A token is valid for half an hour. The first
-// call after that time refreshes the token in the web view, and all calls wait until the refresh has ended.
+// The login to the social network OK through a page of the game server, and signed calls to OK's API. An access token is valid
+// for half an hour. The first API call after that time opens a page that refreshes the token. All calls wait until the refresh
+// has ended.
 class OKConnect {
 public:
     static constexpr int TOKEN_LIFE_TIME = 1800; // seconds
 
     static inline std::string uid, access_token;
-    static inline std::string auth_key; // signs the calls that use `access_token`
+    static inline std::string auth_key; // the key for the signature of each API call
 
-    static void resume(LoginCall done); // checks whether the current token is still valid; opens no page
+    static void resume(LoginCall done); // checks whether the current access token is still valid, without opening a page
     static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
@@ -27,7 +28,7 @@ private:
     static void refresh();
 
     static inline bool fetching_ = false;
-    // Time of the last failed refresh, from rt::milliseconds(). None after a successful refresh.
+    // Time of the last failed refresh, from rt::milliseconds(). Has no value if a refresh has succeeded since then.
     static inline std::optional<double> failedAt_;
 };
 

@@ -14,7 +14,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double patience = 15'000; // milliseconds without receiving data
+constexpr double patience = 15'000; // a request fails if no data arrives for this number of milliseconds
 
 RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
     return {kind, Value::record({{"error", Value::record({{"error_msg", why}})}})};
@@ -59,7 +59,7 @@ void RestQueue::dropAll() {
     rt::http().cancel(request_);
     rt::timers().cancel(refusal_);
     while (!calls_.empty()) {
-        hold(); // calls that the callbacks add are dropped too
+        hold(); // the callback may add new calls; they must not be sent, because this loop drops them too
         answerFirst(failure(RestAnswer::Lost, "a login has begun"));
     }
     resume();
@@ -72,7 +72,7 @@ void RestQueue::sendFirst() {
         refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
         return;
     }
-    // `once`: no retries, because the call may publish a post or send a message.
+    // `once` prevents retries. A retry could publish the same post or send the same message again.
     request_ = rt::http().send({.url = url, .idleTimeout = patience, .once = true}, this,
                                [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
 }

@@ -12,39 +12,42 @@
 
 namespace hollyfen {
 
+// The result of a call to the API of a social network.
 struct RestAnswer {
     enum Kind {
-        Good,    // JSON, which may still report an error
-        Refused, // JSON with an HTTP error status
-        Broken,  // not JSON
-        Lost,    // no response, or the request was never sent
+        Good,    // the response is JSON; it may still contain an error code of the social network
+        Refused, // the response is JSON, but has an HTTP error status
+        Broken,  // the response is not JSON, although the HTTP status reports success
+        Lost,    // no response, an HTTP error without JSON, or the request was never sent
     };
     Kind kind;
-    rt::Value value; // for Broken and Lost: a record with `error`
+    rt::Value value; // the response; if `kind` is Broken or Lost, a record that describes the error
 
-    std::string error() const; // error code and message for the log; the rest of the response may contain the token
-    bool tellsOfError() const; // true if the response contains an error code of the network
-    // Evaluates the response to a request for the player's profile, to find out whether the session is still valid. `ending`: the
-    // network's error codes that mean the end of a session. If it is empty, every error code means that there is no session.
+    std::string error() const; // error code and message for the log, without the rest of the response: it may contain secrets
+    bool tellsOfError() const; // true if the response contains an error code of the social network
+    // Must be called for the response to a request for the player's profile. Finds out whether the player's session is still
+    // valid. `profiles`: the part of the response that lists the profiles. `ending`: the error codes that mean that the session
+    // has ended. If `ending` is empty, every error code has this meaning.
     LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
 
 private:
     rt::Value told() const;
 };
 
-// Sends the API calls for VK, OK and Mail.ru one after another, each only once. Each callback is called exactly once, whatever
-// happens, and never before add() has returned. A callback may add new calls.
+// A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated. Each callback is
+// called exactly once, even if the call fails or is dropped, and only after add() has returned. A callback may add new calls.
 class RestQueue : public rt::Owner {
 public:
     using Done = std::function<void(const RestAnswer&)>;
 
     static RestQueue& instance();
 
-    // `address` is called just before the request is sent, so that the URL contains the current token.
+    // `address` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
+    // token.
     void add(std::function<std::string()> address, Done done);
     void hold() { held_ = true; } // sends no further calls until resume()
     void resume();
-    void dropAll(); // cancels all calls, including the running one; their callbacks get Lost
+    void dropAll(); // cancels all calls, including the running call; each callback gets a RestAnswer of the kind Lost
 
 private:
     struct Call {
@@ -55,7 +58,8 @@ private:
     void answerFirst(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    std::uint64_t request_ = 0, refusal_ = 0; // ids of the first call's HTTP request or refusal timer; 0: none running
+    // The first call either has a running HTTP request, or a timer that will report its failure. These are their ids; 0: none.
+    std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };
 

@@ -38,7 +38,7 @@ void SocApiNetwork::start() { PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEv
 std::string SocApiNetwork::signedText(const rt::Value& params) {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : params.members())
-        if (!value.isAbsent()) pairs.push_back(name + "=" + textOf(value)); // absent values are not sent either
+        if (!value.isAbsent()) pairs.push_back(name + "=" + textOf(value)); // absent values are not part of the request
     std::ranges::sort(pairs, rt::utf8::lessUtf16);
     return fmt::format("{}", fmt::join(pairs, ""));
 }
@@ -57,7 +57,8 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
     orderIsOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
-    // The caller gets the result even if the player has changed the network meanwhile and this adapter no longer exists.
+    // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the
+    // result.
     const rt::Weak<SocApiNetwork> adapter(this);
     InAppPurchaseManger::buy(
         order,
@@ -75,7 +76,7 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
         });
 }
 
-// -- helpers for the adapters
+// -- functions for the adapters
 
 void SocApiNetwork::trackInvitation() const {
     Ids invited;

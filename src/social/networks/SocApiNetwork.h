@@ -11,8 +11,9 @@ namespace hollyfen {
 
 class WallPostImageType;
 
-// Interface to a social network. There is one adapter at a time, for the network on which the player plays. Each request for
-// users calls back exactly once, with an empty list if it fails. If an adapter does not follow this rule, its header says so.
+// Interface to a social network. Each social network has its own adapter, a subclass of this class. There is only one adapter at
+// a time. Functions that load users call their callback exactly once, with an empty list if they fail. If an adapter does not
+// follow this rule, its header says so.
 class SocApiNetwork : public rt::Owner {
 public:
     using UsersCall = OwnedCall<const SocApiUsers&>;
@@ -20,45 +21,49 @@ public:
     using IdsCall = OwnedCall<const Ids&>;
     using OrderCall = OwnedCall<const rt::Value&>; // record: `itemName`, `itemType`
 
-    explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters
-    virtual void start();                            // dispatches API_READY when the adapter is ready for requests
+    explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters; most adapters ignore them
+    virtual void start();                            // dispatches API_READY when the adapter can handle requests
 
     virtual int referrer() const { return 0; }
     virtual std::string getUserNetworkId() const { return {}; }
-    virtual void getAppUserInfo(UsersCall callback) { callback({}); } // the first user is the player
+    virtual void getAppUserInfo(UsersCall callback) { callback({}); } // loads the player's profile
     virtual void setUserStatus(const std::string&, OwnedCall<>) {}
-    virtual void getAppFriends(UsersCall callback) { callback({}); } // friends who play the game
-    virtual void getAllFriends(UsersCall callback) { callback({}); } // friends who can get requests or invitations
+    virtual void getAppFriends(UsersCall callback) { callback({}); } // loads the friends who play the game
+    virtual void getAllFriends(UsersCall callback) { callback({}); } // loads all friends
     virtual void getProfiles(const Ids&, UsersCall callback) { callback({}); }
     virtual void showInviteWindow() {}
-    // The callback is called when the network reports that the post was published. Some networks never report it.
+    // Publishes a post on the player's wall. The callback is called when the social network reports that the post was published.
+    // VK never reports this.
     virtual void sendNoticeOnWall(const std::string& /*userId*/, const std::string& /*message*/, const WallPostImageType*,
                                   int /*photoId*/ = 0, OwnedCall<> = {}, const std::string& /*imageKey*/ = {}) {}
     virtual void getUserGroups(const std::string&, OwnedCall<>) {}
     virtual void getUserSettings(OwnedCall<>) {}
-    // Buys one item in the store. If there is no network connection or another order is open, neither callback is called.
+    // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing happens, and
+    // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
                                OrderCall failed = {});
-    // The three callbacks are for sent, failed and cancelled requests.
+    // These functions send a request or an invitation to other users. The first callback is called if it was sent, the second if
+    // sending has failed, and the third if the player has cancelled it. Not every social network reports all of these results.
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 
-    void trackInvitation(const Ids& invited) const; // reports the invited friends to the analytics
+    void trackInvitation(const Ids& invited) const; // reports to the analytics service that the player has invited these friends
 
     // Adds the signature `sig`, which proves to the game server that the record comes from the game.
     void sigIt(rt::Value params) const;
-    // Returns the sorted name=value pairs, from which all signatures are calculated.
+    // Returns the text from which all signatures are calculated: the sorted pairs "name=value" without separators.
     static std::string signedText(const rt::Value& params);
 
 protected:
     virtual bool waitsForOpenOrder() const { return true; }
-    virtual bool isOnlineForOrder() const; // tells the player if there is no connection
+    virtual bool isOnlineForOrder() const; // if there is no internet connection, returns false and shows a message
     virtual void onOrderPaid(double /*price*/, const std::string& /*productId*/) {}
     virtual void onOrderFailed(const std::string& /*error*/) {}
 
-    void trackInvitation() const; // reports all friends who do not play the game as invited
+    // Reports to the analytics service that the player has invited all friends who do not play the game.
+    void trackInvitation() const;
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
     static std::string pictureAddress(const std::string& folder, const WallPostImageType* image, const char* ending);

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The login to VK, and calls to its API. The token is stored, so that the player does not need the login page after a restart.
+// The login to VK, and calls to VK's API. The access token is stored on the device, so that the player stays logged in when the
+// game is started again.
 class VKConnect {
 public:
     static inline std::string uid;

@@ -12,7 +12,8 @@ namespace hollyfen {
 
 using rt::Value;
 
-constexpr int mostFriends = 50; // limit for the list of all friends; the list of friends who play has no limit
+// Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
+constexpr int mostFriends = 50;
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
 

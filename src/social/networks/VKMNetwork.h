@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// VK. Posts and requests both open VK's share page. The game never learns whether the player has published them.
+// The adapter for VK. Posts and requests open VK's share page, where the player can publish them. VK does not tell the game
+// whether the player has done so.
 class VKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

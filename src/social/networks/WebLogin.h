@@ -8,28 +8,31 @@
 
 namespace hollyfen {
 
-// Shows a network's login page in the game's web view. The login ends when the page opens the redirect address or an address that
-// reports an error. `onOutcome` is called exactly once. The static functions manage the data that a login stores on the device.
+// Shows the login page of a social network in the game's web view. After the login, the page goes to the address `redirect`, to
+// which the social network adds the result. `onOutcome` is called exactly once, even if the player closes the page. The static
+// functions manage the data that a login stores on the device.
 struct WebLogin {
-    std::string page;
-    std::string guard = "-"; // the web view may only open addresses that begin with this; "-": any address
+    std::string page;        // address of the login page
+    std::string guard = "-"; // the web view may only open addresses that begin with this text; "-": it may open all addresses
     std::string redirect;
-    // True: the variables follow a "#" in the redirect address. False: they are a query that begins with "access_token".
+    // Tells where the social network adds the result to the address. True: after a "#". False: as a query that begins with
+    // "access_token".
     bool inFragment = true;
-    // Gets the variables from the redirect address. Must call `finish` to end the login, either immediately or after a request to
-    // a server.
+    // Called when the login page has gone to the address `redirect`. `variables`: the result from that address. The function must
+    // call `finish` to end the login, either immediately or later, for example after a request to a server.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
     LoginCall onOutcome; // called after the web view has closed
-    double patience = 0; // time limit in milliseconds for a page that needs no input from the player; 0: no limit
+    double patience = 0; // time limit in milliseconds; 0: no limit, because the player needs time to log in
 
-    // If the device cannot show the page securely inside the game, this shows a toast and calls `onOutcome` before it returns.
+    // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls
+    // `onOutcome` immediately.
     void start() const;
 
-    // Each network has a store for data that is not secret. Tokens are kept in the secret store.
+    // Returns the name of the store for the data of this social network. Tokens are not in this store, but in the secret store.
     static std::string storeOf(const std::string& network) { return "_" + network + "connect"; }
-    static std::string secret(const std::string& network, const char* name); // empty if there is none
+    static std::string secret(const std::string& network, const char* name); // returns a token; empty: not stored
     static void keepSecret(const std::string& network, const char* name, const std::string& value);
-    static void forget(const std::string& network); // deletes the network's store and its secrets
+    static void forget(const std::string& network); // deletes all stored data of this social network, including the tokens
 };
 
 } // namespace hollyfen

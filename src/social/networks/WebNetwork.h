@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Common base of VK, OK and Mail.ru. Friends are loaded in two requests: the first returns their ids, the second their profiles.
+// Base class of the adapters for VK, OK and Mail.ru. These adapters load friends with two requests: the first request returns the
+// ids of the friends, and the second returns their profiles.
 class WebNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
@@ -14,19 +15,19 @@ public:
 
 protected:
     static constexpr std::size_t unlimited = std::size_t(-1);
-    struct Question {
+    struct Question { // a request for a list
         const char* method;
         rt::Value parameters;
-        const char* member = nullptr; // field of the response that contains the list; null: the response is the list
+        const char* member = nullptr; // the field of the response that contains the list; null: the response itself is the list
     };
 
     virtual void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const = 0;
     virtual Question questionForProfiles(const std::string& ids) const = 0;
-    // Reads everything except the id and the names.
+    // Copies the photo and other data from the profile to `user`. The id and the names have already been copied.
     virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
 
     void getFriends(const Question& question, std::size_t most, UsersCall callback);
-    // Returns the token, or an empty text if the connection to `server` would be unencrypted.
+    // Returns `token` if the connection to `server` is encrypted. Otherwise returns an empty text, so that the token is not sent.
     static std::string tokenFor(const std::string& server, const std::string& token);
 
 private:
