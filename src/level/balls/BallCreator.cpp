@@ -56,8 +56,8 @@ BallPtr ofKind(const BallPrimeType& code) {
     return rt::make<BaseBall>();
 }
 
-// Pieces of these subtypes are created as plain vegetables. They become bombs when they are first shown, see
-// BaseBall::doLateTransform().
+// Returns true if a piece of this subtype is created as a plain vegetable. The vegetable becomes a special piece when it is first
+// shown, see BaseBall::doLateTransform().
 bool isShownLate(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Returns a new piece that has no image and no position yet. The field adds both.
+    // Returns a new piece without image and position. The piece gets both when the field displays it.
     static BallPtr createBall(int prime);
 };
 

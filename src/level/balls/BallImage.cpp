@@ -20,7 +20,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dA
 constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugRate = 18;
 
-// Texture names that differ from the type's name in PieceCode.
+// The types whose texture name differs from their name in PieceCode.
 struct TypeName {
     int type;
     const char* name;
@@ -38,7 +38,7 @@ constexpr TypeName typeNames[] = {
 // Pieces with an animated idle image. The animation is either a loop or a transformation that is shown once.
 struct ClipRule {
     int type;
-    const char* more; // follows the type's name in the frames' names
+    const char* more; // the frames' names begin with the type's name, followed by this text
     double rate;
     bool loop;
 };
@@ -54,7 +54,8 @@ constexpr ClipRule clipRules[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// True if the piece shows the plain image of its type. Super vegetables and bombs do, too: they only get an aura in addition.
+// Returns true if a piece of this subtype has the same image as a plain piece of its type. This includes super vegetables, L
+// bombs and T bombs, which only get an aura in addition.
 bool looksPlain(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB ||
@@ -85,7 +86,8 @@ BallImage::BallImage(int type, int subtype, std::string animation, bool start, B
 void BallImage::created() {
     mcCurrent_ = idle_ = makeIdle();
     if (idle_) {
-        // If textures are missing, keep the size of the piece, because swipes and flights depend on it.
+        // If the textures are missing, an empty holder gives the image its normal size, because swipes and flights depend on this
+        // size.
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
@@ -123,7 +125,7 @@ void BallImage::inscribe(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    // Only the name changes, because the animations "hint" and "boring" have no images of their own.
+    // Only animationType changes, because the animations "hint" and "boring" have no images of their own.
     if (!animation.empty()) animationType = animation;
 }
 
@@ -135,7 +137,7 @@ void BallImage::stopMcCurrent() {
         clip->removeFromParent();
     }
     if (idle_) {
-        addAt(idle_, 0); // below a cherry bomb's flame
+        addAt(idle_, 0); // below the flame of a cherry bomb
         idle_->setVisible(true);
     }
     mcCurrent_ = idle_;
@@ -198,7 +200,7 @@ void BallImage::onTransformBugComplete() {
 
 void BallImage::destroy() {
     for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
-        if (clip) clip->dispose(); // the last dispose() below does not reach a clip that was removed from its parent
+        if (clip) clip->dispose(); // the clip may have been removed from this sprite, so that dispose() below does not reach it
     if (idle_) idle_->dispose();
     dispose();
 }

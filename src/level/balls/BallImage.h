@@ -17,8 +17,8 @@ public:
     static constexpr const char* ANIMATION_BORING = "boring";
     static constexpr const char* ANIMATION_COLLECT = "collect";
     static constexpr const char* ANIMATION_DIE = "die";
-    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // the atlas has twice the field's resolution
-    static constexpr const char* CHANGE = "change";       // event: a bug has folded or unfolded its wings
+    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // the main atlas has twice the resolution of the field
+    static constexpr const char* CHANGE = "change";       // this event is sent when a bug has folded or unfolded its wings
 
     BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
     static std::string getClassName(int type);

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Texture names of pieces. For an animated piece, this is the common beginning of its frames' names.
+// The texture names of pieces. For an animated piece, each constant is the beginning of the names of all frames.
 struct BallTextureName {
     static constexpr const char* WORM_1 = "worm_1_idle";
     static constexpr const char* WORM_2 = "transform_1";

@@ -23,12 +23,12 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double stepSeconds = 0.12; // for a move by one cell at speed 1
+constexpr double stepSeconds = 0.12; // duration of a move to another cell at normal speed
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50; // milliseconds until a transformation reports its end
-// A swipe must be longer than the piece's size divided by one of these values. The first value applies while the finger is
-// moving, the second when the finger is lifted.
+// A touch counts as a swipe if the finger has moved far enough: more than a third of the piece's size while the finger still
+// touches the screen, or more than a quarter when the finger is lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
@@ -63,7 +63,7 @@ void BaseBall::dispose() {
     reportLostMove();
 }
 
-void BaseBall::destruct() {} // images, tweens, timers and listeners are released with the piece
+void BaseBall::destruct() {} // nothing to do: images, tweens, timers and listeners end together with the piece
 
 bool BaseBall::canBeActivated() const { return isSuper() || subtype_ == TIMER_BOMB_WATERMELON || isFlask() || isBox(); }
 
@@ -107,7 +107,7 @@ void BaseBall::tweenToPosition(double seconds) {
 void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
     moving_ = action;
     rt::Tween& tween = rt::clock().tween(this, stepSeconds / speedFactor, rt::Ease::InQuad);
-    if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // falls in from the cell above
+    if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // the new piece falls in from the cell above
         setAlpha(0);
         setY(this->y() - SIZE);
         tween.alpha(1);
@@ -140,8 +140,8 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// If the piece was disposed while it moved, reports the end of the move, because the turn waits for this report. The report is
-// sent later, because the field may be changing its cells at this moment.
+// If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report. A timer
+// sends the report, because the field may be changing its cells at this moment.
 void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
@@ -161,7 +161,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
         rt::timers().after(transformReport, BubbleField::getInstance(),
                            [self = shared<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
-    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the super watermelon's whirl has enlarged the piece
+    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] { correctPosition(); });
     else if (pos_)
         correctPosition();
@@ -172,7 +172,8 @@ void BaseBall::doTransform(int, int subtype, bool report) {
 }
 
 void BaseBall::takeSubtype(int old) {
-    // Super vegetables and bombs look like their vegetable. So a piece needs a new image only if it was a cherry bomb or a bug.
+    // Super vegetables, L bombs and T bombs have the same image as the plain vegetable. So only a piece that was a cherry bomb or
+    // a bug needs a new image.
     const auto drawAsVegetable = [&] {
         if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };

@@ -18,10 +18,12 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Base class of everything that stands in a cell: vegetables and their special forms, worms, ingredients, snails, storages. The
-// piece's top left corner lies on the top left corner of its cell. The field and the cell hold the piece; the field may dispose
-// it at any time. Each action that the animator starts on a piece (add, move, jump, collect, transform) reports its end exactly
-// once, even if the piece is disposed first, because the turn waits for the report.
+// Base class of all pieces, which are the objects in the cells: vegetables and their special forms, worms, ingredients, snails,
+// storages. The top left corner of a piece lies on the top left corner of its cell. The field and the cell share the ownership of
+// a piece; the field may dispose the piece at any time.
+//
+// BubbleAnimator starts actions on a piece: add, move, jump, collect, transform. The piece reports the end of each action exactly
+// once (BubbleActionComplete), even if the piece is disposed first, because the turn waits for this report.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
@@ -36,15 +38,15 @@ public:
     // -- Kind
     int type = 0; // a BallType
     int getSubType() const { return subtype_; }
-    void setSubType(int subtype) { subtype_ = subtype; }       // does not change the look; see doTransform()
-    virtual int getSuperPowerType() const { return subtype_; } // the power that the piece triggers
+    void setSubType(int subtype) { subtype_ = subtype; }       // does not change the image; doTransform() does
+    virtual int getSuperPowerType() const { return subtype_; } // kind of the power that a special piece fires
     bool canBeActivated() const;
     virtual bool isIngredient() const { return false; }
     virtual bool isPepperbox() const { return false; }
     bool isFlask() const { return BallType::isFlaskType(type); }
     bool isShivers() const { return type == BallType::SHIVERS_GREEN || type == BallType::SHIVERS_RED; }
     bool isCherryBomb() const { return subtype_ == CHERRY_BOMB; }
-    // If false, the piece is never swapped, never falls and keeps its place in a shuffle.
+    // Returns false if the piece cannot be swapped, does not fall and stays in its cell when the pieces are shuffled.
     virtual bool isMovable() const;
     bool isOfBaseType() const { return BallType::isBaseType(type); }
     bool isPrimitive() const { return isOfBaseType() && subtype_ == DEFAULT; }
@@ -54,14 +56,14 @@ public:
     bool isBox() const { return BallType::isBoxType(type); }
     bool isBug() const { return subtype_ == BUG_BALL; }
     bool isMiniBasket() const { return type == BallType::MINI_BASKET; }
-    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // also true for the parts of this storage
-    virtual bool isPizza() const { return type == BallType::PIZZA; }       // also true for the parts of this storage
+    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // true for the pieces in all cells of a cauldron
+    virtual bool isPizza() const { return type == BallType::PIZZA; }       // true for the pieces in all cells of a pizza
     bool isSnail() const { return type == BallType::SNAIL; }
     bool isGoo() const { return type == BallType::GOO; }
     bool isSuper() const; // true for super vegetables, L bombs and T bombs
     bool isMatchable() const;
-    bool wearsAway() const;                     // true if matches beside the piece damage it
-    virtual int hitPoints() const { return 1; } // hits left, if wearsAway() is true
+    bool wearsAway() const;                     // true if matches in neighbouring cells damage the piece
+    virtual int hitPoints() const { return 1; } // only if wearsAway() is true: number of hits until the piece is removed
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
 
@@ -69,25 +71,26 @@ public:
     const std::optional<BubblePosition>& pos() const { return pos_; }
     void setPos(int x, int y);
     void updateView();                          // moves the piece to its cell immediately
-    void tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; does not report the end
+    void tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; sends no BubbleActionComplete
     bool isPositionCorrect() const;
     void correctPosition();
 
     // -- Actions
-    // moveTo(), jump(), collect() and doTransform() each report their end once.
+    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete at the end of the action.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
-    virtual void collect(int delay = 0);                                 // milliseconds
-    virtual void doTransform(int type, int subtype, bool report = true); // `type` is not used
-    void doLateTransform(int subtype) { lateSubtype_ = subtype; }        // transforms the piece when it is first shown
+    virtual void collect(int delay = 0); // milliseconds
+    // Changes the subtype of the piece. `type` is ignored. If `report` is false, sends no BubbleActionComplete.
+    virtual void doTransform(int type, int subtype, bool report = true);
+    void doLateTransform(int subtype) { lateSubtype_ = subtype; } // transforms the piece when it is first shown
 
-    // Applies one hit to a snail, or makes a sand worm hole one move older. Does nothing to other pieces.
+    // Applies one hit to a snail, or makes the hole of a sand worm one move older. Has no effect on other pieces.
     virtual void upgrade(int delay = 0);
-    // Applies the hit of a special piece. It takes several hit points from a snail.
+    // Applies the hit of a special piece, which takes several hit points from a snail instead of one.
     virtual void upgradeFast() { upgrade(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
-    void hideIngridentOnBottom(); // only reports the end of collect()
+    void hideIngridentOnBottom(); // only sends the BubbleActionComplete of a COLLECT action
 
     // -- Appearance
     // Creates and shows a new image of the piece. Returns null for pieces that draw themselves.
@@ -101,8 +104,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 plus its extra value. The temporary part, extraValue(), is lost if the next move matches
-    // other pieces.
+    // A collected piece counts as 1 plus its extra value. One part of the extra value, extraValue(), is temporary: the piece
+    // loses this part if it does not belong to the first match of the next move.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }
@@ -111,7 +114,7 @@ public:
 
     // -- Set by effects and boosters
     double collectDelay = 0;           // milliseconds until the collected piece starts to fly or shrink
-    bool affectedBySuperPower = false; // a running effect has already chosen this piece
+    bool affectedBySuperPower = false; // true if a running effect has already chosen this piece
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 
@@ -160,7 +163,7 @@ private:
     int lateSubtype_ = 0;
     std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
-    std::optional<BubbleAction> moving_; // the MOVE, ADD or JUMP that is still running; none: no such action
+    std::optional<BubbleAction> moving_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
     TouchCallback mouseDownCallback_;
     bool destructed_ = false;

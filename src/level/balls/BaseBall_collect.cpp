@@ -11,7 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/services/GP.h"
 
-// How a piece leaves the field: it flies to its target's counter, or shrinks in its cell.
+// How a piece leaves the field: it flies to the counter of a target, or shrinks in its cell.
 namespace hollyfen {
 
 namespace {
@@ -42,7 +42,8 @@ void BaseBall::finalizeBaseBallCollect() {
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
-        rt::Sprite& top = BubbleField::getInstance()->layerTop(); // same origin as the field, so the coordinates stay valid
+        // The top layer has the same origin as the field, so the piece keeps its coordinates.
+        rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(shared());
         const auto arrived = [this] { onCollectCompleteHandler(); };
         levelTargets().flyToCounter(*this, key, arrived, int(collectDelay));
@@ -84,9 +85,10 @@ void BaseBall::remove() {
     dispose();
 }
 
-// On timed levels a piece's extra value also counts as seconds: a copy of its badge flies to the clock.
+// On timed levels, the player also gets the extra value of a piece as extra seconds: a copy of the badge that shows the extra
+// value flies to the clock.
 void BaseBall::collectExtraTime() {
-    updateExtraValueView(); // creates the badge if it has not been shown yet
+    updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
     const rt::Point place = convert(badge_->position(), *parent());
@@ -96,7 +98,7 @@ void BaseBall::collectExtraTime() {
     const auto flight = makePart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
-    BubbleField::getInstance()->waitFor(*flight); // the level must not end yet: the extra seconds may save it
+    BubbleField::getInstance()->waitFor(*flight); // the level must not end before the player gets the extra seconds
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);

@@ -22,7 +22,8 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double half = BaseBall::SIZE / 2.0;
-constexpr double shadowScale = 0.5, shadowInside = 0.8; // shadowInside: the part of the shadow's height that lies in the cell
+// shadowInside: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell below.
+constexpr double shadowScale = 0.5, shadowInside = 0.8;
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
@@ -48,13 +49,13 @@ std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames,
 } // namespace
 
 struct BaseBall::Aura {
-    const char *back, *front; // common beginning of the frames' names
+    const char *back, *front; // the names of the frames begin with these texts
     double backRate, frontRate, backScale, frontScale;
 };
 
 void BaseBall::addShadow() {
     shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));
-    shadow_->setTouchable(false); // the shadow reaches into the cell below
+    shadow_->setTouchable(false); // the shadow reaches into the cell below and must not receive its touches
     shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
     shadow_->setScale(shadowScale);
     shadow_->setPosition(half, SIZE - shadowInside * shadow_->height());
@@ -157,7 +158,7 @@ void BaseBall::updateExtraValueView() {
     add(badge_);
 }
 
-// The piece's image grows and shrinks again. The badge changes when the image is largest.
+// Lets the piece's image grow and shrink again. When the image is largest, the badge shows the new extra value.
 void BaseBall::animateExtraValueGrow() {
     rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The badge of a piece that counts for more than one: a leaf with a text such as "+3".
+// The badge that shows the extra value of a piece: a leaf with a text such as "+3".
 class ExtraValueCounter : public rt::Sprite {
 public:
     int value() const { return value_; }

@@ -68,7 +68,7 @@ void BugBall::countTopTurn() {
     turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
 }
 
-// Returns the next cell above the bug and skips gaps in the field. Null: there is none.
+// Returns the next cell above the bug. Gaps in the field are skipped. Returns null if the bug is in the top cell of its column.
 BubbleCell* BugBall::cellAbove() const {
     for (BubbleCell* cell : field().getCellsInDirection(*pos(), upwards))
         if (!cell->isClosed()) return cell;
@@ -76,7 +76,7 @@ BubbleCell* BugBall::cellAbove() const {
 }
 
 void BugBall::beginAction() {
-    stopShaking(); // otherwise the end of a hint would remove the wings
+    stopShaking(); // if a hint ended while the bug flies, the image with the open wings would disappear
     tracker_ = &BugBallActionManager::inst();
     tracker_->startActionBug(ref());
 }
@@ -87,7 +87,7 @@ void BugBall::endAction(int delay) {
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
-// Calls `next` when the wings have moved.
+// Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
 void BugBall::moveWings(int state, void (BugBall::*next)()) {
     if (!currentImage) return (this->*next)();
     currentImage->on(BallImage::CHANGE, this, [this, next] {
@@ -174,7 +174,7 @@ void BugBall::startFlyAttack(double speedFactor) {
 
 void BugBall::followFlight() {
     const rt::Point step = position() - std::exchange(lastPlace_, position());
-    // The frames show the bug flying upwards, so add a quarter turn.
+    // The images of the animation show the bug flying upwards, so add a quarter turn.
     if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
     if (rt::looks().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }

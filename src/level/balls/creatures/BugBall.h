@@ -9,21 +9,22 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable with a bug in it. After every move the bug climbs one cell. From the top of its column it flies to the display of
-// the remaining moves or time and sets them to 0. BugBallActionManager is notified at the start and at the end of each climb and
-// attack, even if the bug is disposed in between.
+// A vegetable with a bug in it. After every move, the bug climbs one cell. One move after the bug has reached the top of its
+// column, it attacks: it flies to the counter of the remaining moves or time and sets the counter to 0. BugBallActionManager is
+// notified at the start and at the end of each climb and attack, even if the bug is disposed in between.
 class BugBall : public BaseBall {
 public:
     // Animation states for BallImage::updateIdleImage().
     static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4;
 
-    explicit BugBall(int) {} // BallCreator sets the vegetable's type
+    explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
 
     void levelUp() { ++age_; } // makes the bug one turn older
-    // Lets the bug climb or attack. Does nothing at age 0, which is the turn in which the bug appears.
+    // Lets the bug climb or attack. Does nothing in the turn in which the bug has appeared, when its age is 0.
     void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    void startFlyAttack(double speedFactor = 1.7); // a larger factor makes the flight slower
+    // Lets the bug fly to the counter. The duration of the flight is multiplied by `speedFactor`, so 2 is half as fast as 1.
+    void startFlyAttack(double speedFactor = 1.7);
     void createVisualEffectSpawn();
 
 protected:
@@ -46,11 +47,11 @@ private:
 
     int age_ = 0;
     int turnsOnTop_ = 0;
-    rt::Weak<BugBallActionManager> tracker_; // only set while the bug climbs or attacks
+    rt::Weak<BugBallActionManager> tracker_; // null unless the bug is climbing or attacking
     std::vector<BubbleCell*> topCells_;
     BubbleCell* targetCell_ = nullptr;
     std::function<void()> onAttackComplete_;
-    rt::Point lastPlace_; // position in the previous frame of the flight
+    rt::Point lastPlace_; // the bug's position in the previous frame of its flight
 };
 
 } // namespace hollyfen

@@ -7,7 +7,8 @@ namespace hollyfen {
 class CherryBombFire;
 class CherryBombTimer;
 
-// A vegetable with a countdown in moves. The field counts it down and ends the level at 0.
+// A vegetable with a countdown. After each move, the field reduces the countdown by 1. When the countdown reaches 0, the level
+// ends.
 class CherryBombBall : public BaseBall {
 public:
     // Number of cherry bombs that the field has created, minus the bombs that were collected, transformed or eaten by the sand

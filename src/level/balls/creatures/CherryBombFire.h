@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The flickering flame of a fuse, centred on its origin. It can be used outside a level. After it was removed from the stage, it
-// cannot be lit again.
+// The flickering flame of a bomb's fuse, centred on its origin. The flame can also be used outside a level. After the flame was
+// removed from the stage, it cannot be shown again.
 class CherryBombFire : public rt::Sprite {
 protected:
     void created() override;

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// The badge that shows a cherry bomb's countdown, centred on its origin. It has no text until its value first changes.
+// The badge that shows a cherry bomb's countdown, centred on its origin. The badge has no text until setValue() is called with a
+// number other than 0.
 class CherryBombTimer : public rt::Sprite {
 public:
     int value() const { return value_; }
@@ -20,7 +21,7 @@ private:
     void showValue();
 
     int value_ = 0;
-    // Never reset: the text goes on blinking even if bought moves raise the countdown.
+    // True once the countdown has been below 3. The text then keeps blinking, even if extra moves raise the countdown again.
     bool blinking_ = false;
     std::shared_ptr<rt::Text> text_;
 };

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The goo that a snail leaves behind. It cannot be moved. A match beside it or a power removes it.
+// The goo that a snail leaves behind. Goo cannot be moved. It is removed by a match in a neighbouring cell or by the power of a
+// special piece.
 class GooBall : public BaseBall {
 public:
     bool isMovable() const override { return false; }

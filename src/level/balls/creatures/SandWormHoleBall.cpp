@@ -14,8 +14,7 @@ void SandWormHoleBall::created() {
     shadow_->removeFromParent();
 }
 
-// The frames show the worm at the cell's lower edge, so the hole is moved up into the cell. This also happens to holes that are
-// on the field when the level starts.
+// The images of the hole show it at the lower edge of the cell, so the hole is moved up a little.
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())
@@ -23,7 +22,8 @@ std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, 
     return image;
 }
 
-// Ignores touches outside the cell. The frames also cover the cell above, because the worm reached into it.
+// Ignores touches outside the hole's own cell, because the images of the hole are larger than the cell and also cover the cell
+// above.
 rt::DisplayObject* SandWormHoleBall::hitTest(rt::Point local) {
     return rt::Rect{0, 0, SIZE, SIZE}.contains(local) ? BaseBall::hitTest(local) : nullptr;
 }
@@ -34,7 +34,7 @@ void SandWormHoleBall::upgrade(int delay) {
     rt::DisplayObject* const clip = currentImage ? currentImage->mcCurrent_.get() : this;
     rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scale(shrunk * clip->scaleX());
     if (!closed()) return;
-    setTouchable(false); // the cell may already hold another piece
+    setTouchable(false); // the hole is still fading out, but its cell may already contain another piece
     shrinking.alpha(0).onComplete(this, [this] { destroy(); });
 }
 

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// The hole through which the sand worm went back into the ground. It shrinks with every move. When it has closed, it fades out
-// and disposes itself. The caller of upgrade() must then remove it from its cell.
+// The hole through which the sand worm went back into the ground. The hole shrinks after every move. When it has closed, it fades
+// out and disposes itself, and the caller of upgrade() must remove it from its cell.
 class SandWormHoleBall : public BaseBall {
 public:
-    static constexpr int LIFE_TIME = 3; // number of moves for which the hole stays open
+    static constexpr int LIFE_TIME = 3; // number of moves that the hole survives; the next move closes it
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     rt::DisplayObject* hitTest(rt::Point local) override;

@@ -26,13 +26,15 @@ void BoxBall::update() {
     ++currentState;
     emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
-    // One match can crack the box twice. There is no texture and no sound for a state after OPEN_STATE.
+    // One match can crack the box twice, so the state may be higher than OPEN_STATE. No texture and no sound exist for such a
+    // state.
     if (currentState > OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
 
-// Draws the dust below the pieces. It has the colour of the ground, so a box behind the dust would seem to fade.
+// Draws the dust below the pieces. Dust in front of the box would make the box seem to fade, because the dust has the colour of
+// the ground.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
     const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BoxBallIcon;
 
-// A box that gets a crack from each match beside it. The third crack opens it. `currentState` is 1 plus the number of cracks.
+// A box gets one crack for each matched piece in a neighbouring cell. The third crack opens the box. `currentState` is 1 plus the
+// number of cracks.
 class BoxBall : public IngredientBall {
 public:
     static constexpr int OPEN_STATE = 4;

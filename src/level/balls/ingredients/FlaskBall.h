@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A flask breaks when a power or the pick booster hits it. The broken flask is collected as a piece of the type shiversType().
+// A flask breaks when it is hit by the power of a special piece or by the pick booster. The broken flask gets the type
+// shiversType() and is collected as a piece of this type.
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The drops of a green flask turn pieces into vegetables that the level asks for.
+// When a green flask breaks, its drops turn other pieces into vegetables that are targets of the level.
 class GreenFlaskBall : public FlaskBall {
 public:
     GreenFlaskBall() : FlaskBall(BallType::FLASK_GREEN, BallType::SHIVERS_GREEN) {}

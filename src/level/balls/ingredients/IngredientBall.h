@@ -4,17 +4,18 @@
 
 namespace hollyfen {
 
-// A piece that cannot be matched. The player has to bring it to the bottom of the field. It leaves the field through collect() or
-// finishFalling(), whichever is called first.
+// Base class of pepperboxes, flasks and boxes. An ingredient cannot be matched. It leaves the field at the exit cells of the
+// level, or at the lowest cell of each column if the level has no exit cells. Both collect() and finishFalling() let the
+// ingredient leave the field; only the first of these calls has an effect.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }
 
-    bool isFallen = false; // the piece has reached the bottom and leaves the field
+    bool isFallen = false; // true if the ingredient has reached an exit and leaves the field
     int getSuperPowerType() const override { return type; }
     bool isIngredient() const override { return true; }
     void collect(int delay = 0) override;
-    void finishFalling(); // lets the piece fly to its counter
+    void finishFalling(); // lets the ingredient fly to its counter
 
 protected:
     void emit(std::initializer_list<const char*> presets); // emits particles from the piece's centre

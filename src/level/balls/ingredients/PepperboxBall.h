@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A pepperbox can only be brought to the bottom. Powers and boosters do not affect it.
+// A pepperbox only leaves the field when it falls out of an exit. Special pieces and boosters cannot remove it.
 class PepperboxBall : public IngredientBall {
 public:
     PepperboxBall() : IngredientBall(BallType::PEPPERBOX) {}

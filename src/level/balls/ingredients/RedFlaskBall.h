@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The drops of a red flask turn pieces into cherry bombs, or their cells into swamp.
+// When a red flask breaks, its drops turn other pieces into cherry bombs, or cover them with swamp.
 class RedFlaskBall : public FlaskBall {
 public:
     RedFlaskBall() : FlaskBall(BallType::FLASK_RED, BallType::SHIVERS_RED) {}

@@ -20,7 +20,7 @@ constexpr double cell = BaseBall::SIZE;
 constexpr const char* STAR_COLORS[] = { // by vegetable
     ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
     ParticlesPreset::STARFALL_RED,  ParticlesPreset::STARFALL_MAGENTA, ParticlesPreset::STARFALL_YELLOW};
-constexpr double starChance = 0.05; // per frame and kind
+constexpr double starChance = 0.05; // probability of a new star in each frame, for each missing kind of vegetable
 
 struct ItemPlace {
     double x, size, degrees;
@@ -49,7 +49,7 @@ void BasketBall::created() {
     const Layout places = layout();
     const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point at) {
         layer->setPosition(at.x, at.y);
-        layer->setTouchable(false); // the layer reaches into the cells above
+        layer->setTouchable(false); // the layer reaches into the cells above and must not receive their touches
         return view_->add(layer);
     };
     view_->add(pictureOf(places.back));

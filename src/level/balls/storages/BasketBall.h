@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A basket that asks for one to three kinds of vegetables. Collected vegetables drop into the basket. Stars fall above the kinds
-// that are still missing.
+// A basket that asks for one to three kinds of vegetables. Collected vegetables drop into the basket. Falling stars in the colour
+// of a vegetable show that this kind is still missing.
 class BasketBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;

@@ -21,7 +21,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // to the right of the block's centre and below its lower edge
+constexpr double chargesOffset = 2; // moves the label with the number of charges to the right and down, in pixels
 constexpr double stickerFade = 0.2;
 
 } // namespace
@@ -33,7 +33,7 @@ void CauldronBall::created() {
     cauldron_->setPosition(SIZE, SIZE);
     cauldron_->setTouchable(false);
     view_->add(stickers_)->setPosition(SIZE, SIZE);
-    view_->add(rt::make<rt::Quad>(block, block))->setAlpha(0); // invisible area that receives the touches
+    view_->add(rt::make<rt::Quad>(block, block))->setAlpha(0); // an invisible square that receives the touches
 }
 
 void CauldronBall::destruct() {
@@ -126,7 +126,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->paused() || !field.waitsForPlayer()) return;
     rt::Point point = event.touch.global;
-    // Another object, for example the open settings, may cover the cell.
+    // Ignore the cell if another object, such as the open settings panel, covers it.
     const rt::DisplayObject* const touched = event.touch.target.get();
     BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
@@ -144,7 +144,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false; // if time runs out now, the level goes on until the end of this turn
+    field.isCauldronJugActive = false; // from now on, the level cannot end before the end of this turn, even if time runs out
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
@@ -166,7 +166,7 @@ void CauldronBall::finishUsePhase() {
         cauldron_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
         fadeStickers(1);
-        BubbleMain::getInstance()->checkEndGame(); // unlocks the field if any moves are left
+        BubbleMain::getInstance()->checkEndGame(); // unlocks the field unless the level has ended
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());

@@ -10,8 +10,8 @@ class ShakyItemAnimation;
 class SkelCauldron;
 class SkelCauldronJug;
 
-// A cauldron that brews a potion from two kinds of vegetables. The player pours the potion from a jug onto a piece, which turns
-// the piece into a bomb and costs no move. After its last potion, the cauldron is collected.
+// A cauldron brews a potion from two kinds of vegetables and fills it into a jug. The player pours the potion onto a piece, which
+// turns the piece into a special piece. This costs no move. After its last potion, the cauldron is collected.
 class CauldronBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;
@@ -21,11 +21,12 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    // Must be checked before beginUsePhase(), because the player cannot put the jug back.
+    // Returns true if the field has a piece onto which a potion can be poured. If it returns false, do not call beginUsePhase(),
+    // because the player cannot put the jug back.
     bool hasCellToPourOn() const;
-    // Gives the jug to the player until the potion is poured. The field must be locked before.
+    // Gives the jug to the player, who then has to pour the potion. The field must already be locked.
     void beginUsePhase();
-    int charges() const { return charges_; } // potions not yet brewed
+    int charges() const { return charges_; } // number of potions that the cauldron still has to brew
 
 protected:
     void created() override;
@@ -47,7 +48,7 @@ private:
     std::shared_ptr<StorageSticker> chargesSticker_;
     std::shared_ptr<SkelCauldron> cauldron_;
     std::shared_ptr<SkelCauldronJug> jug_;
-    std::shared_ptr<CauldronJugCursor> jugCursor_; // child of the level, drawn over the field
+    std::shared_ptr<CauldronJugCursor> jugCursor_; // a child of BubbleMain, drawn over the field
     std::string potionType_;
     std::shared_ptr<ShakyItemAnimation> wobble_;
 };

@@ -47,7 +47,8 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
 
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // A change of screen cancels other timeouts but not this one, because the field stays locked until this timeout ends.
+    // A change of the screen cancels timeouts. OnClear::Keep prevents this, because the field stays locked until `finish` is
+    // called.
     const auto finish = [this] {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
         useCompleteCallback_();

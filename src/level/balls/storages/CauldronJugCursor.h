@@ -8,14 +8,14 @@ namespace hollyfen {
 
 class SkelCauldronJug;
 
-// The jug while the player carries it. It follows the mouse or finger.
+// The full jug that the player has taken from a cauldron. The jug follows the mouse or finger until the potion is poured.
 class CauldronJugCursor : public rt::Sprite {
 public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // Pours the potion at the cursor's position. `onEffect` is called when the potion has been poured, `onHidden` when the jug
-    // has disappeared. `onHidden` may dispose the cursor. After the cursor was disposed, neither is called.
+    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured, `onHidden` when the
+    // jug has disappeared. `onHidden` may dispose this object. After this object was disposed, neither callback is called.
     void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
     std::shared_ptr<SkelCauldronJug> extractJug();
 

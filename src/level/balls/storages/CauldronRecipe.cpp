@@ -13,7 +13,7 @@ struct Potion {
     int bomb;
 };
 constexpr Potion POTION_TYPES[] = {
-    // the index is the colour
+    // The index in this table is the colour of the potion, see colorOf().
     {"", BallType::INHERIT},
     {CauldronRecipe::POTION_OF_L_BOMB, BallSubtype::L_BOMB},
     {CauldronRecipe::POTION_OF_SUPERBOMB, BallSubtype::SUPERBOMB},

@@ -6,16 +6,16 @@
 
 namespace hollyfen {
 
-// The potions that can be brewed from two vegetables. A recipe's key consists of the types of both vegetables, with the lower
-// type first.
+// The potions that a cauldron can brew from two vegetables. The key of a potion consists of the types of both vegetables, with
+// the lower type first: "2+4" is brewed from the types 2 and 4.
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";
     static constexpr const char* POTION_OF_T_BOMB = "3+6";
 
     static std::string getRecipeUID(const std::vector<int>& types);
-    static std::size_t colorOf(std::string_view potion); // 1 pink, 2 blue, 3 yellow; 0: unknown recipe
-    static int bombOf(std::string_view potion);          // the subtype that the potion gives to a piece; INHERIT: unknown recipe
+    static std::size_t colorOf(std::string_view potion); // 1: pink; 2: blue; 3: yellow; 0: unknown potion
+    static int bombOf(std::string_view potion);          // the subtype that the potion gives to a piece; INHERIT: unknown potion
 };
 
 } // namespace hollyfen

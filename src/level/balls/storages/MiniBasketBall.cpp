@@ -38,7 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // The basket returns to this index after the leap, so that new snow and reeds are drawn over it.
+    // After the leap, the basket returns to this index among the field's children. Otherwise, it would cover snow and reeds that
+    // appear in its cell later.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A basket of one cell that asks for one kind of vegetable. A blast tips the basket over and empties it.
+// A basket that covers only one cell and asks for one kind of vegetable. If the power of a special piece hits the basket before
+// it is full, the basket tips over and loses its vegetables.
 class MiniBasketBall : public BasketBall {
 public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds

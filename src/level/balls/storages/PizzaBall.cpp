@@ -23,7 +23,7 @@ namespace {
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // angle of the first sticker before the pizza has turned
 constexpr double DISTANCE_FROM_CENTER = 46;
-// The number of the cell that the first sticker faces before the pizza has turned, see PizzaPattern.
+// Before the pizza has turned, the first sticker faces the neighbouring cell with this number. PizzaPattern numbers the cells.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -47,10 +47,10 @@ rt::DisplayPtr layerOf(rt::TexturePtr texture) {
 void PizzaBall::created() {
     StorageBall::created();
     view_->setPosition(SIZE, SIZE);
-    view_->setTouchable(false); // the corners of the rotated pizza would cover neighbouring cells
+    view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // below the stickers, so that the player can read them
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // below the stickers, so that the steam does not hide them
     view_->add(stickers_);
 }
 
@@ -64,7 +64,8 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// Ends the rotation at once: the pizza gets its final angle, and the stickers stand upright in front of the cells that they face.
+// Ends a running rotation immediately: the pizza gets its final angle, and each sticker stands upright beside the cell that it
+// faces.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());
@@ -127,7 +128,7 @@ BubbleActionsPack PizzaBall::collectStorage() {
     return pack;
 }
 
-// Fries the pizza. It keeps spinning while it flies to the counter.
+// Shows how the pizza is fried. The pizza also starts to spin, and keeps spinning while it flies to the counter.
 void PizzaBall::fry() {
     const auto fried = layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);

@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// A pizza with eight sectors. Each sector accepts a piece only from the cell that it faces. The pizza turns by one sector after
-// every move. When all toppings are on it, it is fried and collected.
+// A pizza with eight sectors. Each sector accepts pieces only from the neighbouring cell that the sector faces. The pizza turns
+// by one sector after every move. When all sectors have their topping, the pizza is fried and collected.
 class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector. Each sector accepts pieces from its new cell immediately, before the animation
-    // ends.
+    // Turns the pizza clockwise by one sector. From now on, each sector accepts pieces from its new neighbouring cell, even while
+    // the animation is still running.
     void rotate();
     BubbleActionsPack collectStorage() override;
 
@@ -28,8 +28,8 @@ private:
     void steam();
     void fry();
 
-    rt::SpritePtr stuffingItems_, steamOverPizza_; // the toppings; the steam
-    int rotation_ = 0;                             // number of turns so far
+    rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam
+    int rotation_ = 0;                             // number of sectors by which the pizza has turned so far
 };
 
 } // namespace hollyfen

@@ -12,11 +12,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3"; // the cauldron's bone for the jug, and the jug's bone for the glow
-const std::string sprite = "TB_FX_CAULDRON_SPRITE_";        // common beginning of the names of all other bones and their textures
+// Two bones have this name: the bone of the cauldron that holds the jug, and the bone of the jug that holds its glow.
+constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
+// The names of all other bones and of their textures begin with this text.
+const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
 
 struct Coloring {
-    const char* bones[3];    // unused places are null
+    const char* bones[3];    // null if fewer than three bones are used
     const char* pictures[4]; // by colour
     rt::Blend blend = rt::Blend::Normal;
 };

@@ -9,8 +9,8 @@ class SkelCauldron;
 class SkelCauldronJug;
 class SkelCauldronJugGlow;
 
-// Builds the cauldron's three armatures. The factory is created for a level's first cauldron and destroyed at the end of the
-// level.
+// Creates the animated clips of a cauldron, of its jug and of the jug's glow. The factory is created for the first cauldron of a
+// level and destroyed at the end of the level.
 class SkelCauldronFactory : public SkelFactory, public LevelPart {
 public:
     static constexpr const char* SKELETON = "CauldronSkeletonJSON";
@@ -21,7 +21,7 @@ public:
     SkelCauldronFactory();
     static SkelCauldronFactory& getInstance() { return ofLevel<SkelCauldronFactory>(); }
 
-    // Each function builds a new armature if none is passed.
+    // Each of these functions builds a new armature for the clip if the caller does not pass one.
     std::shared_ptr<SkelCauldron> createCauldron(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJug> createJug(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;

@@ -8,30 +8,31 @@ namespace hollyfen {
 
 class StorageSticker;
 
-// Base class of baskets, cauldrons and pizzas. A storage collects pieces that are cleared beside it. When it is full, it leaves
-// the field. Its position is the top left cell of its block.
+// Base class of baskets, cauldrons and pizzas. A storage collects the pieces that are cleared in neighbouring cells. A full
+// basket or pizza leaves the field; a cauldron leaves the field after its last potion. If a storage covers several cells, its
+// position is the top left cell.
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
-    // Must be called after the storage's parts were added to the field.
+    // Must be called after the parts of the storage were added to the field.
     virtual void init(const std::string& key, const LevelData::Storage& config);
-    const std::string& storageID() const { return storageID_; } // key in the level data: column, then row
+    const std::string& storageID() const { return storageID_; } // column and row as two digits, for example "35"
 
-    virtual bool isLarge() const { return true; }        // true: 2 by 2 cells; false: one cell
+    virtual bool isLarge() const { return true; }        // true if the storage covers 2 by 2 cells; false: one cell
     virtual bool isComplete() const { return isFull(); } // true if the field may collect the storage
     bool isFull() const;
-    bool isFrozen() const; // true if any of its cells is frozen
+    bool isFrozen() const; // true if any cell of the storage is frozen
 
     bool wants(int ballType, BubblePosition from) const;
     virtual bool collectItem(int ballType, BubblePosition from); // returns true if the storage accepted the piece
-    // Returns one collect action for each cell of the storage. Returns nothing after the first call.
+    // Returns one COLLECT action for each cell of the storage. Returns an empty pack if it was called before.
     virtual BubbleActionsPack collectStorage();
 
     const std::vector<StorageListItem>& items() const { return itemsList_; }
     StorageSticker& stickerAt(std::size_t item) const { return *stickersView_[item]; }
 
 protected:
-    static constexpr std::size_t MOST_KINDS = 3; // most kinds that a basket or cauldron can ask for
+    static constexpr std::size_t MOST_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
     struct StickerPlace {
         double size;
         rt::Point at;
@@ -41,12 +42,14 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
-    // Returns the index of the item that counts pieces of this type from this cell. None: the storage does not ask for such a
-    // piece.
+    // Returns the index of the entry in items() that counts pieces of this type from the cell `from`. Returns nullopt if the
+    // storage does not ask for such a piece.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
-    virtual void putItemToStorage(std::size_t) {} // shows one more collected piece of this item
+    // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
+    virtual void putItemToStorage(std::size_t) {}
 
-    // Returns an item's entry in a layout table. The table has one row for each possible number of kinds.
+    // Returns the place of an entry of items() from a layout table. The first row of the table is for storages that ask for one
+    // kind of piece, the second row for two kinds, the third row for three kinds.
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];
@@ -56,13 +59,13 @@ protected:
     std::vector<BubblePosition> getStorageParts() const;
 
     rt::SpritePtr view_;     // derived classes add their images here
-    rt::SpritePtr stickers_; // derived classes add it to view_
+    rt::SpritePtr stickers_; // derived classes add this layer to view_
 
 private:
     std::string storageID_;
     bool alreadyCollected_ = false;
     std::vector<StorageListItem> itemsList_;
-    std::vector<std::shared_ptr<StorageSticker>> stickersView_; // by index of the item
+    std::vector<std::shared_ptr<StorageSticker>> stickersView_; // one sticker for each entry of itemsList_, in the same order
 };
 
 } // namespace hollyfen

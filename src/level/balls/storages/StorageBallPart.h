@@ -6,10 +6,11 @@ namespace hollyfen {
 
 class StorageBall;
 
-// One cell of a storage. It shows nothing, not even a shadow: the storage draws its whole block.
+// The piece in one cell of a storage. It shows nothing, not even a shadow, because the storage draws the picture for all its
+// cells.
 class StorageBallPart : public BaseBall {
 public:
-    // The storage that this cell belongs to. A storage points to itself. Null if the storage was removed before its parts.
+    // The storage that this part belongs to. A storage points to itself. Null if the storage was removed before its parts.
     rt::Weak<StorageBall> storageBall;
     bool isMovable() const override { return false; }
     bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }

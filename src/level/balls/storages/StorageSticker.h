@@ -8,8 +8,8 @@ class Text;
 
 namespace hollyfen {
 
-// A sticker that shows a kind of piece and how many of them are still missing. It shows a check mark if none is missing. Its
-// pivot is its centre.
+// A sticker on a storage. It shows a kind of piece and the number of pieces that are still missing, or a check mark if none is
+// missing. The pivot is the centre of the sticker.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
@@ -31,7 +31,7 @@ private:
 
     int type_;
     double size_;
-    bool isPizza_; // a pizza shows a topping instead of the check mark
+    bool isPizza_; // true: shows no check mark, because a pizza shows a topping instead
     rt::DisplayPtr sticker_, checkMark_;
     std::shared_ptr<rt::Text> count_; // null on the sticker of a butterfly, which shows no number
 };
