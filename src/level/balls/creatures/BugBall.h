@@ -10,8 +10,8 @@ class BubbleCell;
 class BugBallActionManager;
 
 // A vegetable with a bug in it. After every move, the bug climbs one cell. One move after the bug has reached the top of its
-// column, it attacks: it flies to the counter of the remaining moves or time and sets the counter to 0. BugBallActionManager is
-// notified at the start and at the end of each climb and attack, even if the bug is disposed in between.
+// column, the bug attacks: it flies to the counter of the remaining moves or time and sets the counter to 0. BugBallActionManager
+// is notified at the start and at the end of each climb and attack, even if the bug is disposed in between.
 class BugBall : public BaseBall {
 public:
     // Animation states for BallImage::updateIdleImage().

@@ -47,7 +47,7 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
 
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // A change of the screen cancels timeouts. OnClear::Keep prevents this, because the field stays locked until `finish` is
+    // Because of OnClear::Keep, a change of the screen does not cancel this timeout: the field stays locked until `finish` is
     // called.
     const auto finish = [this] {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);

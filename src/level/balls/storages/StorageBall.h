@@ -25,7 +25,7 @@ public:
 
     bool wants(int ballType, BubblePosition from) const;
     virtual bool collectItem(int ballType, BubblePosition from); // returns true if the storage accepted the piece
-    // Returns one COLLECT action for each cell of the storage. Returns an empty pack if it was called before.
+    // Returns one COLLECT action for each cell of the storage. A second call returns an empty pack.
     virtual BubbleActionsPack collectStorage();
 
     const std::vector<StorageListItem>& items() const { return itemsList_; }

@@ -17,7 +17,7 @@ constexpr rt::Color otherBorder = 0x158B01;
 
 constexpr double missingIcon = 45;
 constexpr double numberBox = 28, numberSize = 24;
-constexpr rt::Point numberAt{7, 16}; // here, the number does not cover the vegetable's face
+constexpr rt::Point numberAt{7, 16}; // position of the number, which must not cover the vegetable's face
 constexpr rt::Color ink = 0x4e2710;
 
 constexpr double checkFall = 100, checkStartScale = 5, checkSeconds = 0.4;
