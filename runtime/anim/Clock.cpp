@@ -14,7 +14,7 @@ struct Clock::Items {
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
         // Tells whether a tween's target still exists. If `held` is null, tells whether the item itself still exists.
         OwnerRef life;
-        std::uint64_t since; // the step in which the item was added; it does not move in that step
+        std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
         bool gone = false;
 
@@ -128,7 +128,7 @@ void Clock::advance(Ticks time) {
             Animatable& what = *item.what;
             guarded("clock", [&] { what.advance(time); });
         }
-        Items::Item& after = items->list[i]; // not `item`: a callback may have reallocated the list
+        Items::Item& after = items->list[i]; // do not use `item`, because a callback may have reallocated the list
         if (after.gone || (!after.dead() && !after.what->finished())) continue;
         after.gone = items->untidy = true;
         if (!after.tween || after.dead()) continue;
@@ -157,7 +157,8 @@ void DelayedCall::reset(double seconds) {
 void DelayedCall::advance(Ticks time) {
     halted_ = false;
     elapsed_ += time;
-    // A period that is shorter than a step leads to several calls per step; a period of 0 leads to one.
+    // If the period is shorter than a game step, the function is called several times per step. If the period is 0, it is called
+    // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
         if (left_ > 0) finished_ = --left_ == 0; // must be set before the call, because the call may use reset()

@@ -4,11 +4,11 @@
 
 namespace rt {
 
-// Game time is an integer, so that a 500 ms timer and a 0.5 s tween that start together end in the same frame.
+// Game time is an integer, so that a 500 ms timer and a 0.5 s tween that start together end in the same game step.
 using Ticks = std::int64_t;
 constexpr Ticks ticksPerSecond = 60'000;
 constexpr Ticks ticksPerMillisecond = 60;
-constexpr Ticks ticksPerFrame = 1'000; // the game runs 60 steps per second
+constexpr Ticks ticksPerFrame = 1'000; // duration of a game step; there are 60 steps per second
 constexpr Ticks ticks(double seconds) { return Ticks(seconds * double(ticksPerSecond) + (seconds < 0 ? -0.5 : 0.5)); }
 constexpr double seconds(Ticks t) { return double(t) / double(ticksPerSecond); }
 
@@ -16,7 +16,7 @@ Ticks now();           // game time since the program was started; also advances
 double milliseconds(); // now() in milliseconds
 double wallClock();    // seconds since 1970, UTC; see also driveWallClock()
 void setWallClock(double seconds);
-int timeZoneMinutes(); // minutes east of UTC
+int timeZoneMinutes(); // local time minus UTC, in minutes
 
 // The frame loop calls begin() and end() around each game step. now() does not change during a step. Clocks use current() to make
 // sure that an item does not move in the step in which it was added.

@@ -26,7 +26,8 @@ std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
 TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // now() does not change during a frame, so with a delay of at least one tick no timer fires in the frame that sets it.
+    // The delay is at least one tick. So the timer does not fire in the current game step, because now() does not change during a
+    // step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const Due due{now() + period, ++lastId};
@@ -51,7 +52,7 @@ TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> c
 }
 
 TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // With a period of 0, the timer fires once per frame.
+    // With a period of 0, the timer fires once per game step.
     return set(milliseconds > 0 ? milliseconds : seconds(ticksPerFrame) * 1000, owner, std::move(call), std::max(times, 0));
 }
 
@@ -59,8 +60,8 @@ void Timers::cancel(TimerId& id) {
     const TimerId cancelled = std::exchange(id, 0);
     const auto due = dueTimes.find(cancelled);
     if (due == dueTimes.end()) return;
-    // Destroy the timer only after both containers are updated, because destroying its callback may cancel other timers. While a
-    // timer's callback runs, the timer is not in the queue.
+    // Update both containers before the timer is destroyed, because destroying its callback may cancel other timers. The queue
+    // does not contain the timer while its own callback is running.
     const auto ended = queue.extract({due->second, cancelled});
     dueTimes.erase(due);
 }

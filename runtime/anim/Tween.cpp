@@ -183,8 +183,8 @@ void Tween::move() {
     const Ticks leg = ended ? legs_ - 1 : legAt(elapsed_, std::max(duration_ + pause_, Ticks(1))).number;
     const bool back = reverse_ && leg % 2 == 1;
     const double ratio = eased(ease_, back ? 1 - share() : share());
-    // Uses an index, because a setter may add properties. Checks stopped(), because a setter may also remove the tween from its
-    // clock or free the target.
+    // Use an index, because a setter may add properties. Check stopped(), because a setter may remove the tween from its clock or
+    // dispose of the target.
     for (std::size_t i = 0; i < properties_.size() && !stopped(); ++i) {
         Property& property = properties_[i];
         if (std::isnan(property.start)) property.start = property.access->get(property.object);

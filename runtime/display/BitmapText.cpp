@@ -16,7 +16,7 @@ namespace rt {
 class BitmapFont {
 public:
     struct Glyph {
-        TexturePtr picture; // null if the letter is blank
+        TexturePtr picture; // null if the character is blank, such as a space
         double x = 0, y = 0, advance = 0;
     };
     double size = 0, lineHeight = 0;

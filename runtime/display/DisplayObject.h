@@ -91,7 +91,7 @@ public:
     std::any data; // custom data of the code that uses this object
 
     Blend blend() const { return blend_; }
-    // Also applies to all descendants whose own mode is Blend::Normal.
+    // The blend mode also applies to all descendants whose own mode is Blend::Normal.
     void setBlend(Blend blend) { blend_ = blend; }
     FilterPtr filter() const { return filter_; }
     void setFilter(FilterPtr filter) { filter_ = std::move(filter); }

@@ -21,7 +21,7 @@ struct Rect {
     Point centre() const { return {x + width / 2, y + height / 2}; }
     bool empty() const { return width <= 0 || height <= 0; }
     bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
-    Rect united(const Rect& other) const; // ignores an empty rectangle
+    Rect united(const Rect& other) const; // contains both rectangles; an empty rectangle is ignored
     Rect intersected(const Rect& other) const;
     Rect grown(double margin) const { return {x - margin, y - margin, width + 2 * margin, height + 2 * margin}; }
 };

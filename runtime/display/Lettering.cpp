@@ -25,7 +25,7 @@ constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
 // A text also counts as fitting if its lines are taller than the box by this fraction of the font size, because the top and
 // bottom of a line are empty.
 constexpr double slack = 0.2;
-constexpr double smallestSize = 5;                     // TextFit::Shrink makes no text smaller than this
+constexpr double smallestSize = 5;                     // the smallest font size that TextFit::Shrink uses
 constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
 
 struct Font {
@@ -46,7 +46,8 @@ public:
         warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
-        pango_context_set_round_glyph_positions(context_, false); // otherwise lines could break at other words at another scale
+        // Rounded positions would make a text break at different words at different scales.
+        pango_context_set_round_glyph_positions(context_, false);
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);

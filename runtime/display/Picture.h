@@ -9,8 +9,8 @@ class Picture : public DisplayObject {
 public:
     explicit Picture(TexturePtr texture = {});
     TexturePtr texture() const { return texture_; }
-    // The new texture is stretched to the picture's current size. If `takeSize` is true or the picture had no texture, the
-    // picture takes the size of the new texture instead.
+    // If `takeSize` is true or the picture had no texture, the picture takes the size of the new texture. Otherwise the new
+    // texture is stretched to the picture's current size.
     void setTexture(TexturePtr texture, bool takeSize = false);
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; } // each pixel is multiplied by this colour; white changes nothing

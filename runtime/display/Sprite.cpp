@@ -10,7 +10,7 @@
 namespace rt {
 
 Sprite::~Sprite() {
-    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // another pointer may keep the child alive
+    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // other pointers may keep the child alive
 }
 
 std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
@@ -100,7 +100,9 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own); // the subclass defines its own size
+    // The children need to be measured one by one only if the matrix rotates them. If a subclass has its own localBounds(), use
+    // these bounds.
+    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
     return all;

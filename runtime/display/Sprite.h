@@ -18,7 +18,7 @@ public:
     }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
-    // Removes the children from index `from` to index `to`. If `to` is -1, also removes all children after `from`.
+    // Removes the children from index `from` to index `to`. If `to` is -1, removes all children from index `from` on.
     void removeChildren(bool dispose = false, int from = 0, int to = -1);
     int childCount() const { return int(children_.size()); }
     DisplayObject* childAt(int index) const; // null if the index is out of range

@@ -130,7 +130,7 @@ void Stage::follow(int id) {
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
         TouchEvent event(end);
-        event.bubbles = false; // this loop already sends an event to every object that has left the stage
+        event.bubbles = false; // do not bubble, because this loop sends an event to each object that has left the stage
         node->dispatch(event);
     }
 }

@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// The root of the display tree, in device pixels. `content` holds the game. `above` is a layer in front of it for the launcher,
-// alerts and the web view.
+// The root of the display tree. Its coordinates are pixels of the screen. `content` contains the game. `above` is a layer in
+// front of the game, for the launcher, alerts and the web view.
 class Stage : public Sprite {
 public:
     static constexpr const char* RESIZE = "resize"; // the stage's size has changed

@@ -30,7 +30,7 @@ struct Text::Drawn {
     TexturePtr texture;
     int width = 0, height = 0; // of the texture, in pixels
     Rect area;                 // position and size of the texture, in the text's units
-    double scale = 0;          // pixels per unit
+    double scale = 0;          // pixels of the texture per unit of the text
     bool stale = true;         // true if the texture must be redrawn
     double shownScale = 0;
     Ticks shownAt = 0;

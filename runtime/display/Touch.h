@@ -25,9 +25,10 @@ struct Touch {
     bool isOn(const DisplayObject& object) const; // true if the touch hits the object or one of its descendants
 };
 
-// Sent whenever a touch begins, moves or ends, or the mouse pointer hovers over an object. Bubbles from the target to the root,
-// so a listener on the root gets every touch. Listen with `on(DisplayObject::TOUCH, this, &X::onTouch)` and `void
-// onTouch(TouchEvent& event)`. When the mouse pointer leaves an object, the object gets one event with `left` = true.
+// Sent whenever a touch begins, moves or ends, or the mouse pointer hovers over an object. The event bubbles from the target to
+// the root, so a listener on the root gets every touch. When the mouse pointer leaves an object, the object gets one event with
+// `left` = true. To listen, declare a function `void onTouch(TouchEvent& event)` in your class X and call:
+//   object->on(DisplayObject::TOUCH, this, &X::onTouch);
 class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
@@ -43,7 +44,7 @@ public:
 // object.
 class PinchEvent : public Event {
 public:
-    // Bubbles, starting with the innermost object that is under both fingers and has a listener for this event.
+    // The event is first sent to the innermost object that is under both fingers and has a listener for it. Then it bubbles.
     static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
     Point centre;  // stage pixels

@@ -14,7 +14,7 @@ struct Header {
     std::string_view blocks; // the compressed pixels; a view of the data that was passed to readHeader()
 };
 
-std::optional<Header> readHeader(std::string_view file); // none: the data is damaged or truncated
+std::optional<Header> readHeader(std::string_view file); // returns no value if the data is damaged
 // Decodes the pixels on several CPU cores. Not thread-safe. Returns 0xAARRGGBB values, or null if the data cannot be decoded. The
 // colours are premultiplied by alpha only if the file contains premultiplied colours.
 std::unique_ptr<std::uint32_t[]> decode(const Header& file);

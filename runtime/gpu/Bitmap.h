@@ -29,8 +29,8 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // read() and write() use pixels 0xAARRGGBB whose colours are not premultiplied by alpha, row by row. Pixels outside the
-    // bitmap are read as 0 and not written.
+    // These functions read and write the pixels of a rectangle, row by row. In `straight` and in the result of read(), colours
+    // are not premultiplied by alpha. Pixels outside the bitmap are read as 0 and not written.
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 

@@ -94,7 +94,7 @@ private:
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;
-        Box area; // the rectangle that fills the whole target, in the coordinates of `vertices`
+        Box area; // the rectangle that the target shows, in the same coordinates as `vertices`
         bool clear = true;
         Color background = 0;
         float backgroundAlpha = 0;

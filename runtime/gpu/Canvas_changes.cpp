@@ -24,7 +24,7 @@ std::uint64_t mixed(std::uint64_t look, float a, float b = 0) {
 }
 std::uint64_t mixed(std::uint64_t look, double value) { return mixed(look, std::bit_cast<std::uint64_t>(value)); }
 
-// The smallest box of whole pixels that contains all corners.
+// Returns the smallest box of whole pixels that contains all corners.
 template <class Corners>
 Canvas::Box boxOf(const Corners& corners) {
     static constexpr float far = 1 << 24;
@@ -143,8 +143,8 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
-            for (const int edge : {box.left, box.top, box.right, box.bottom})
-                look = mixed(look, std::uint64_t(edge)); // a quad also changes if more or less of it is visible
+            // Include the visible part of the quad, so that a change of the clip rectangle is noticed.
+            for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixed(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
                 look = mixed(look, std::uint64_t(corner.color));

@@ -56,7 +56,7 @@ public:
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // transparent if `pixels` is null
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny. `pixels` is the whole texture.
+    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny from the pixels of the whole texture.
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
@@ -69,7 +69,7 @@ public:
     void noteChange(GLuint texture);
 
     Renderer::Mode mode() const { return mode_; }
-    unsigned context() const { return context_; } // number of the context; each new context gets a higher number
+    unsigned context() const { return context_; } // number of the OpenGL context; each new context gets a higher number
     bool software() const { return software_; }
     bool forgetful() const { return forgetful_; } // true if the driver may lose the contents of render targets without notice
     int largestTexture() const { return largestTexture_; }

@@ -27,8 +27,8 @@ public:
     // Calls `paint` and draws its output into a texture with `scale` pixels per unit. Sets `area` to the rectangle that the
     // texture covers, in units. Returns null if `paint` draws nothing. Reuses the texture `last` if it has the right size.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
-    // Pixels of the render target per unit of the object that is being painted. Texts and frozen sprites are rendered at this
-    // resolution.
+    // Returns how many pixels of the render target one unit of the current object covers. Texts and frozen sprites are rendered
+    // at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
     virtual const Counts& counts() const = 0;

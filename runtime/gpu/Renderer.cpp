@@ -82,8 +82,8 @@ public:
         const Canvas::Target from = screen();
         Bitmap shown = gpu_.read(from.framebuffer, 0, 0, from.width, from.height);
         const std::size_t count = std::size_t(from.width) * std::size_t(from.height);
-        std::for_each(shown.pixels(), shown.pixels() + count,
-                      [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // the screen is opaque
+        // Make all pixels opaque, as on the screen.
+        std::for_each(shown.pixels(), shown.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; });
         return shown;
     }
 
@@ -118,7 +118,7 @@ private:
     }
 
     Gpu& gpu_;
-    std::vector<std::unique_ptr<Canvas>> canvases_; // the first one draws the screen, the others draw into textures
+    std::vector<std::unique_ptr<Canvas>> canvases_; // the first canvas draws the screen, the others draw into textures
     TexturePtr screen_ = Texture::target(1, 1);
     double refreshed_ = 0; // wall clock time of the last refresh(), in whole seconds
 };

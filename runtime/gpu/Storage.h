@@ -22,7 +22,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     void write(int x, int y, int width, int height, const std::uint32_t* pixels);
     void writeAstc(std::string_view data);
     void restore();     // runs the restore actions, see Texture::onRestore
-    unsigned texture(); // the OpenGL texture to draw from; transparent if nothing was written since the context was created
+    unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
     // Returns true if the texture has mipmap levels. Textures that are drawn into have no mipmap levels, because they change too
     // often.
     bool reduced();
@@ -45,8 +45,8 @@ private:
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
     bool hasCopies = false;
-    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels starts with a new number. If the vector is empty, it
-    // is not known which pixels are opaque.
+    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element of the vector. If the vector
+    // is empty, it is not known which pixels are opaque.
     std::vector<std::uint64_t> solid;
 };
 

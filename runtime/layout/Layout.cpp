@@ -73,7 +73,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
 
 class SvgLayout final : public Layout {
 public:
-    // `node`: the root element of the drawing, or an element in it that is a layout itself.
+    // `node` is the root element of the drawing, or an element in the drawing that is a layout itself.
     SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
         : file_(std::move(file)), node_(node), classPath_(std::move(classPath)), baseClass_(node.attribute("data-base").value()) {
         for (const auto child : node_.children())
@@ -169,7 +169,7 @@ private:
         child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
     }
 
-    // The child's `width` and `height` already include its scale.
+    // Reads the position, scale and size of a placeholder. The child's `width` and `height` already include the scale.
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";

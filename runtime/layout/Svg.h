@@ -19,7 +19,8 @@ constexpr int mostUses = 10'000;
 // A parsed SVG file. It stays in memory as long as a layout uses it.
 class File {
 public:
-    // Reads and parses a file. If the file is missing or damaged, returns null and logs the file's name and the damaged line.
+    // Returns the parsed file, from the cache if possible. If the file is missing or damaged, returns null and logs the file's
+    // name and the damaged line.
     static std::shared_ptr<const File> open(const std::string& path);
     static void forgetAll();
 
@@ -46,7 +47,7 @@ using FilePtr = std::shared_ptr<const File>;
 // contains the <image> element.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
-// Returns the value of a property. It is read from the element's `style` attribute or from the attribute `name`.
+// Returns the value of a property such as "fill". Looks in the element's `style` attribute first, then for an attribute `name`.
 std::string property(pugi::xml_node node, const char* name);
 // Like property(), but if the element does not have the property, returns the value of the nearest ancestor that has it.
 std::string inherited(pugi::xml_node node, const char* name);

@@ -73,7 +73,7 @@ class Composer {
 public:
     Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
-    // Adds a layout without its own transform, because that only places the layout in its parent.
+    // Adds a layout. Ignores the layout's own transform attribute, because it only says where the parent shows the layout.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)

@@ -13,14 +13,14 @@ namespace {
 
 // An intermediate image in a filter, described by the changes that were applied to the source drawing.
 struct Result {
-    bool source = false; // the source drawing without any change
-    bool shaped = false; // has the shape of the source drawing; false for a flood
+    bool source = false; // true if the image is the unchanged source drawing
+    bool shaped = false; // true if the image has the shape of the source drawing; false for a flood
     bool coloured = false;
     double blurX = 0, blurY = 0, x = 0, y = 0, spread = 0;
     Color color = 0;
     double alpha = 1, strength = 1;
     bool inner = false;
-    std::vector<Result> merged; // from bottom to top
+    std::vector<Result> merged; // if not empty, the image consists of these images, from bottom to top
 };
 
 class FilterReader {

@@ -25,13 +25,13 @@ struct Armature::Pose {
         std::string shown; // name of the atlas region; empty if setBonePicture() has replaced the picture
         bool replaced = false;
     };
-    std::vector<Joint> joints; // by index of the bone
+    std::vector<Joint> joints; // one joint for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;         // since the start of the current repetition
     Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
     int run = 0;               // number of play() calls; shows whether a listener has started another state
-    bool missing = false;      // true if the state is unknown: only COMPLETE is sent
+    bool missing = false;      // true if play() was called with an unknown state: only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)

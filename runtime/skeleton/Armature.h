@@ -47,7 +47,7 @@ private:
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
-    static constexpr const char* LOOP = "loop";         // any other repetition has ended; data: the state's name
+    static constexpr const char* LOOP = "loop";         // a repetition before the last one has ended; data: the state's name
 
     struct Rig; // the part of the skeleton data that describes this armature
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);

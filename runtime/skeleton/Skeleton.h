@@ -21,7 +21,7 @@ struct Bend {
 struct Armature::Rig {
     struct Bone {
         std::string name, picture;
-        int parent = -1; // index in `bones`; -1: none
+        int parent = -1; // index of the parent bone; -1: no parent
         Bend rest;
         std::optional<Point> pivot;        // the point of the picture that lies at the bone's origin; none: the picture's centre
         std::shared_ptr<const Rig> nested; // an armature that the bone shows instead of a picture; null: no armature

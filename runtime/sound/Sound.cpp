@@ -118,7 +118,7 @@ private:
     // Plays one entry of Wishes::effects. Each place uses two channels of SDL_mixer in turn, so that the previous effect can fade
     // out while the next effect starts.
     struct Place {
-        Channel heard = 0; // the last effect that was started here
+        Channel heard = 0; // Voice::channel of the last effect that this place has played
         int channel = 0;   // the SDL_mixer channel that plays this effect
     };
     struct Free {
