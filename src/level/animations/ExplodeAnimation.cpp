@@ -14,8 +14,8 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// A far blast throws near pieces the farthest. For direct neighbours, whose distance is 71, this larger distance is used instead,
-// so that they do not fly too far.
+// A far blast throws the nearest pieces the farthest. The direct neighbours, at a distance of 71, would fly too far. So throwOf()
+// uses this larger distance for them.
 constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;

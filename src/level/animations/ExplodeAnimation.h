@@ -12,7 +12,7 @@ public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
-    void defineVulnerableItems() override; // claims plain vegetables and bugs
+    void defineVulnerableItems() override; // selects plain vegetables and bugs
     // `coefficient`: with "default", the pieces fly to a distance of two cells. With any other text, they fly farther.
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
 };

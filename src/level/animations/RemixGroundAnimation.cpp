@@ -67,7 +67,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // Use the random numbers of rt::rules(), not of rt::looks(): this duration decides when the player can move again.
+        // Take the random duration from rt::rules(), not from rt::looks(), because it influences the level: it decides when the
+        // player can move again.
         const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

@@ -63,8 +63,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // Use the random numbers of rt::rules(), not of rt::looks(): the piece later flies from this place to its counter, so the
-        // place influences the duration of the turn.
+        // Take the random drift from rt::rules(), not from rt::looks(), because it influences the level: it changes the distance
+        // from the piece to its counter, and so the duration of the turn.
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::rules().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

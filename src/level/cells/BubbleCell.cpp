@@ -35,7 +35,7 @@ namespace {
 constexpr int thawBonus = 3;
 constexpr int thawNotice = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
-// The sound of a hit that changes an overlay to its next stage.
+// The sound that is played when a hit changes an overlay to its next stage.
 struct Wear {
     int overlay;
     const char* sound;
@@ -49,7 +49,7 @@ constexpr Wear wears[] = {
     {CellType::MUSHROOM_4, MSound::MUSHROOM_INFECTION},
 };
 
-// The image that flies to the counter when an overlay or glass is cleared.
+// The image that flies to the counter of a level target when an overlay or glass has been cleared.
 struct Trophy {
     int target;
     const char* atlas;

@@ -37,8 +37,8 @@ public:
     int x = 0, y = 0;
     void setPos(int column, int row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
-    int keyType = 0;                                  // the KeyCellType code if pieces enter or leave the field here; 0: none
-    bool isReserved = false;                          // true while a running effect aims at this cell; isBlocked() is then true
+    int keyType = 0;         // the KeyCellType code of the cell, such as an entry for new pieces; 0: none
+    bool isReserved = false; // true while a running effect aims at this cell; isBlocked() is then true
     std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next meltSnow()
 
     int getGroundType() const { return ground_; }
@@ -65,7 +65,7 @@ public:
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
     bool isSnowCovered() const { return snow_ > 0; }
-    // True if leaves, reeds or snow hold the piece in this cell: it cannot be moved or matched.
+    // True if leaves, reeds or snow cover the cell. The piece in this cell can then be neither moved nor matched.
     bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); }
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
@@ -74,7 +74,7 @@ public:
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
-    // True if a piece may fall into this cell. Also true for an empty cell with a cloud: pieces fall through it to the next cell.
+    // True if a piece may fall into this cell. Also true for cells with a cloud: pieces fall through the cloud to the cell below.
     bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); }
     bool isEnabledForMove() const; // true if the cell has a piece that can be swapped and can fall
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
@@ -94,18 +94,18 @@ public:
     static bool isVulnerableToCauldronPotion(const BubbleCell& cell);
 
     void changeGroundType(int code);
-    void updateGroundType(); // applies one hit to glass
+    void updateGroundType(); // changes the glass to its next stage after a hit
     void changeCellType(int code);
     void updateView();
-    void upgradeCellType();                           // applies one hit to the overlay
+    void upgradeCellType();                           // changes the overlay to its next stage after a hit
     void collectCloud(int stage = CellType::CLOUD_3); // removes the cloud at once, whatever its stage
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
-    void upgradeElement(int delay = 0); // applies one hit to the piece
+    void upgradeElement(int delay = 0); // lets a hit damage the piece; delay in milliseconds
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
     void clearFromBall();    // removes the piece from the cell and the stage without collecting it
-    BubbleCell copy() const; // for simulating how pieces fall; the copy contains the same piece, not a copy of it
+    BubbleCell copy() const; // for simulating how pieces fall; both cells then contain the same piece
 
     // Returns the top left corner of the cell, in field pixels.
     rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; }

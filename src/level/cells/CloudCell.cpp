@@ -18,8 +18,9 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
-// Each cloud starts its animation after a random delay, so that neighbouring clouds do not change at the same time.
-constexpr int delayStep = 300, delaySteps = 20; // the delay is a multiple of 300 ms; number of possible delays
+// Each cloud starts its animation after a random delay, so that neighbouring clouds do not change at the same time. The delay has
+// up to `delaySteps` steps of `delayStep` milliseconds.
+constexpr int delayStep = 300, delaySteps = 20;
 
 constexpr double flashRate = 15, flashPause = 2000;
 constexpr double fadeSeconds = 1;

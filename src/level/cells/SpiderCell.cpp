@@ -18,8 +18,8 @@ constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TE
 constexpr double nestScale = 1.1, walkRate = 30;
 constexpr double degreesPerSecond = 180;
 
-// A web needs `flightSeconds` until it has landed. In the first 80 % of this time (`travelShare`) it flies to its target. In the
-// rest of the time it fades there.
+// The animation of a thrown web lasts `flightSeconds`. During the first 80 % of this time (`travelShare`), the web flies to its
+// target. After that, it fades.
 constexpr double flightSeconds = 0.7, travelShare = 0.8;
 constexpr double firstScale = 0.1 * atlasScale;
 constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after a flight over seven cells, a web is twice as large as usual

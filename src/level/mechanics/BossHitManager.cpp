@@ -41,7 +41,7 @@ BossHitManager& boss() { return ofLevel<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
-// Returns the code of a random cherry bomb whose vegetable the level asks for; 0: there is none.
+// Returns the code of a random cherry bomb whose vegetable is a target of the level; 0: there is no such bomb.
 int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(

@@ -9,8 +9,8 @@
 namespace hollyfen {
 
 // Plays the turns of the boss, one after each move of the player. If the move did not hit the boss, the boss removes a piece.
-// After the third such move in a row, the boss also throws an obstacle onto the field. If this does
-// not happen, the boss throws an obstacle after every fifth move. The static functions use the manager of the running level.
+// The boss also throws an obstacle onto the field: after the third such move in a row, and at the latest five moves after the
+// previous obstacle. The static functions use the manager of the running level.
 class BossHitManager : public LevelPart {
 public:
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;

@@ -8,14 +8,15 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// An obstacle, or a cloud that removes a piece, which the boss throws at a cell. It is invisible until launch() is called. Then
-// it flies along a curve, changes the cell and sends COMPLETE.
+// Something that the boss throws at a cell: an obstacle, or a cloud that removes a piece. The shot is invisible until launch() is
+// called. Then it flies along a curve, changes the cell and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
-    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. It determines the speed of all shots.
+    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. A flight over this distance takes 0.8
+    // s. Shorter flights take less time.
     static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
     // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.
@@ -32,7 +33,7 @@ private:
     void onShootTraectoryComplete();
     void removePiece();
 
-    BubbleField& field_; // the field, its cells and this shot end together with the level
+    BubbleField& field_; // stays valid, because the field and this shot both end with the level
     BubbleCell& cell_;
     Kind kind_;
     int code_;

@@ -22,13 +22,13 @@ public:
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces the level should create now: the pieces that are missing to `onFieldMin`, plus the pieces that are
-    // due by `createPeriod`. The second number, and so the sum, can be negative, because `turn` decreases when the player buys
-    // moves.
+    // Returns how many pieces the level should create now: the pieces that are missing to reach `onFieldMin`, plus the pieces
+    // that are due by `createPeriod`. The second number, and so the sum, can be negative, because `turn` decreases when the
+    // player buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If a piece was due by `createPeriod`, the new piece counts as the due one, even if it
-    // was created for another reason.
+    // Must be called for each new piece. If a piece was due by `createPeriod`, the new piece counts as the piece that was due,
+    // even if it was created for another reason.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

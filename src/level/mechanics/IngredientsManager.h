@@ -19,8 +19,8 @@ public:
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Removes a type of piece from the queue and returns it; 0: none is due. `keyType`: KeyCellType of the cell where the piece
-    // will enter the field. Some of these cells admit only certain types.
+    // Takes the next piece out of the queue that may enter the field at a cell with the KeyCellType `keyType`. Returns the type
+    // of the piece; 0: no such piece is due.
     int getCertainTypeOfIngredientToAdd(int keyType);
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 

@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds between two changes: a new bomb, a move turned into points, a more valuable piece
+constexpr double bombPeriod = 0.2; // seconds between two changes, for example between two new bombs
 constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }

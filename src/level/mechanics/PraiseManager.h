@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The praise words. Each value is also the name of the word's texture.
+// The words of praise. Each value is also the name of the texture that shows the word.
 struct PraiseWordType {
     static constexpr const char* FABULOUS = "fabulous";
     static constexpr const char* FANTASTIC = "fantastic";

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Shows the way of the sand worm, which creeps under the ground in a circle. The worm itself is not visible, only the soil that
-// it throws up. These particles are children of this sprite.
+// Shows where the sand worm creeps in a circle under the ground. The worm itself is invisible. Only the soil that it throws up
+// can be seen: particles that are children of this sprite.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving

@@ -9,8 +9,8 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Turns vegetables into bugs. A level has a minimum number of bugs on the field, and a number of moves after which one more bug
-// appears.
+// Turns vegetables into bugs. It keeps a minimum number of bugs on the field. In addition, one more bug appears after every few
+// moves.
 class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);

@@ -20,7 +20,8 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // Use the random numbers of rt::rules(), not of rt::looks(): this delay decides when the turn continues.
+        // Take the random delay from rt::rules(), not from rt::looks(), because it influences the level: it decides when the turn
+        // continues.
         delay = showInterval * (number++ + rt::rules().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

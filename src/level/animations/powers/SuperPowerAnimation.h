@@ -23,17 +23,18 @@ class SuperPowerAnimation : public Effect {
 public:
     // `affected`: the cells that the power reaches. If it is std::nullopt, the animation claims no pieces.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claim(); // claims the pieces that defineVulnerableItems() selects
+    void claim(); // claims the pieces that this animation will move; called by makeAnimation()
 
 protected:
-    virtual void defineVulnerableItems(); // claims plain vegetables
+    // Selects the pieces to claim, by calling claimWhere(). The base class selects plain vegetables.
+    virtual void defineVulnerableItems();
     // Claims the affected pieces for which `wanted` returns true, except pieces that another animation has already claimed.
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;
-    BubbleField& fieldContainer_; // the field; most pieces are its children on the stage
+    BubbleField& fieldContainer_; // the field, which also is the display parent of the pieces
     std::optional<Positions> affectedCells_;
     std::vector<BallPtr> vulnerableItems_;
 };

@@ -14,14 +14,14 @@ public:
     void start();
 
 protected:
-    void defineVulnerableItems() override; // claims plain vegetables that count towards a level target
+    void defineVulnerableItems() override; // selects plain vegetables that count towards a level target
 
 private:
     void sortAffectedTargetsByType();
     void showSpellForType(int type);
     void applyBlessingToType(int type);
 
-    std::map<int, Positions> groups_; // cells that wait for their bonus, by type of piece
+    std::map<int, Positions> groups_; // cells whose pieces have not gained value yet, by type of piece
     int spells_ = 0;                  // number of spells that are visible or still to come
 };
 

@@ -26,7 +26,7 @@ constexpr double phaseSeconds = 1;
 constexpr double watermelonScale = 1.5;
 
 constexpr double whirlSize = 8 * cell, whirlShrunk = 0.8, whirlAppears = 0.2; // whirlAppears: seconds
-constexpr double pulledTo = cell / 2; // pieces are pulled towards the middle of the whirl until they have this distance
+constexpr double pulledTo = cell / 2; // the whirl pulls the pieces to this distance from its middle
 constexpr double delayOfDistance = 0.01;
 
 constexpr double blastRate = 20, blastSize = 5 * cell, blastGrown = 1.2, blastTurn = 0.01 * std::numbers::pi;
@@ -106,8 +106,8 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
-// Sends a wave over the whole field. Its picture is enlarged more than the other pictures. This is not noticed, because the
-// picture has no outline.
+// Sends a wave over the whole field. Its picture is enlarged more than the other pictures. The player does not notice this,
+// because the picture has no outline.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;

@@ -31,7 +31,7 @@ private:
     void placePulled(); // called in every game step
 
     rt::SpritePtr whirl_;
-    std::deque<Pulled> pulled_; // a deque does not move its elements: tweens keep references to them
+    std::deque<Pulled> pulled_; // not a vector, because tweens keep references to the elements
 };
 
 } // namespace hollyfen

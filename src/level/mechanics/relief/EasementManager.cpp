@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
-constexpr double favouredWeight = 2; // if a type already has this weight, the weight is not increased
+constexpr double favouredWeight = 2; // a type of piece that already has this weight does not become more frequent
 constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
 bool isNeeded(const RequiredItemVO& item) {
