@@ -15,8 +15,8 @@ public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
-    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. A flight over this distance takes 0.8
-    // s. Shorter flights take less time.
+    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. A flight over this distance takes 800
+    // ms. Shorter flights take less time.
     static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
     // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.
