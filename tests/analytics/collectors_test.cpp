@@ -28,7 +28,7 @@ using rt::Value;
 
 namespace {
 
-// All fields as one text, except "sid" and "s", which differ from run to run.
+// Returns all fields of a request as one text. Leaves out "sid" and "s", whose values are different in each run.
 std::string line(const world::Fields& fields) {
     std::string text;
     for (const auto& [name, value] : fields.all)
@@ -54,7 +54,7 @@ struct AnalyticsEvents : ShopTest {
         Log::writeBufferToFile();
         return Log::getLoggerData()["log"].text();
     }
-    // Returns the requests that the peer receives because of the action.
+    // Runs `action`, and returns the requests that the server `peer` has received because of it.
     std::vector<world::Request> heardOf(const std::string& peer, const std::function<void()>& action) {
         driver.run(0.1);
         world.forgetRequests();
@@ -67,8 +67,11 @@ struct AnalyticsEvents : ShopTest {
         std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
         return all;
     }
-    // Returns everything tracked since the last call, sorted alphabetically: events by path, other messages by type, partner
-    // events in round brackets, attribution events in square brackets. The frame rate is left out: it is sent periodically.
+    // Returns everything that the game has tracked since the last call of this function, in alphabetical order:
+    // - messages to the event collector: the path of an event, or the type of any other message
+    // - events for the partners' statistics, in round brackets
+    // - events for the attribution service, in square brackets
+    // Reports of the frame rate are left out, because they do not depend on what the player does.
     std::string tracked() {
         std::set<std::string> all;
         for (const world::Request& message : world.requests("events")) {
@@ -124,13 +127,14 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
     const auto error = heardOf("events", [] { facade().trackError("payment", "PURSHASE_FAILED"); });
     ASSERT_EQ(error.size(), 1u);
     EXPECT_NE(error[0].body.find("name=\"n\"\r\n\r\nPURSHASE_FAILED\r\n"), std::string::npos)
-        << "an error is sent as multipart form data";
+        << "an error must be sent as multipart form data";
 }
 
 TEST_F(AnalyticsEvents, GameStartIsReportedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
-    driver.devices.facts->id = "this-device"; // the default id starts like `key`
+    // Replace the default id, because it contains `key`, for which this test searches in the log.
+    driver.devices.facts->id = "this-device";
     APN::token = "the-push-token";
     startAsGuest();
     for (int i = 0; i < 3; ++i) facade().api.trackPageRequest("1");
@@ -143,7 +147,7 @@ TEST_F(AnalyticsEvents, GameStartIsReportedOnce) {
         EXPECT_EQ(std::ranges::count(events, stage, [](const world::Request& message) { return message.query["n"]; }), 1)
             << stage;
     EXPECT_EQ(messages("pgr").size(), 2u);
-    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate is sent every 30 s";
+    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate must be reported once in the first 31 s";
 
     const world::Fields first = world.requests("starts").at(0).query;
     EXPECT_EQ(first["install"] + " " + first["app"] + " " + first["os"] + " " + first["push_token"],
@@ -160,7 +164,8 @@ TEST_F(AnalyticsEvents, GameStartIsReportedOnce) {
 TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
     withLessons = true;
     start();
-    EXPECT_EQ(world.requests("starts").size(), 2u) << "one request without the player's id, one with it";
+    EXPECT_EQ(world.requests("starts").size(), 2u)
+        << "the start must be reported twice: first without the player's id, then with the id";
     EXPECT_EQ(
         tracked(),
         "100/dowloading_zips 20/dowloading_zips 40/dowloading_zips 60/dowloading_zips 80/dowloading_zips [launch] [start] apa "
@@ -236,7 +241,7 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     EXPECT_EQ(tracked(), "levellose/12");
 }
 
-TEST_F(AnalyticsEvents, StartingLevel15ReportsTheTutorialAsFinished) {
+TEST_F(AnalyticsEvents, Level15ReportsEndOfTutorial) {
     startAsGuest(15);
     toMap();
     Traveller(driver).enter(15);
@@ -262,7 +267,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnceAfterGameIsKilled) {
     EXPECT_NE(form["ll_log"].find("the last step"), std::string::npos);
 }
 
-TEST_F(AnalyticsEvents, LogIsUploadedAfterErrorsButNotCleanExit) {
+TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     driver.preparations.push_back([] { rt::storage().write("log.txt", "all went well"); });
     startAsGuest();
     driver.run(4);
@@ -272,7 +277,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedAfterErrorsButNotCleanExit) {
     ASSERT_EQ(messages("err").size(), 2u);
     const std::string told = messages("err")[0].body + messages("err")[1].body;
     for (const char* what : {"first", "second"})
-        EXPECT_NE(told.find(what), std::string::npos) << "each report contains its error message";
+        EXPECT_NE(told.find(what), std::string::npos) << "the reports must contain the messages of both errors";
     ASSERT_EQ(world.heard("logs"), "autolog");
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }
@@ -346,7 +351,7 @@ TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
 
 TEST_F(AnalyticsEvents, PushTokenIsSentAgainWithThePlayersName) {
     startLoggedIn();
-    const std::vector<world::Request> told = world.requests("push"); // the name may be missing in the second
+    const std::vector<world::Request> told = world.requests("push"); // the second request may contain the name or not
     ASSERT_EQ(told.size(), 3u);
     EXPECT_FALSE(told.front().query.has("name"));
     EXPECT_EQ(told.back().query["name"], "Robin");
@@ -358,7 +363,8 @@ TEST_F(AnalyticsEvents, InstallReferrerIsReadFromStoreResponse) {
         {"referrer=a=b;install_referrer=x+y", "x+y"},
         {"utm_source=a", ""},
         {"referrer=50%zz", ""}};
-    EXPECT_THROW(OrvoReferralExtension::getAndroidStoreIntentRaw(), std::logic_error) << "must fail before `init`";
+    EXPECT_THROW(OrvoReferralExtension::getAndroidStoreIntentRaw(), std::logic_error)
+        << "the function must throw an exception before init() is called";
     OrvoReferralExtension::init();
     for (const auto& [raw, referrer] : cases) {
         driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
@@ -372,7 +378,8 @@ TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
     auto told = world.requests("events");
     std::erase_if(told, [](const world::Request& message) { return !message.query.has("u"); });
     ASSERT_EQ(told.size(), 2u);
-    std::ranges::sort(told, {}, &world::Request::path); // sent on separate connections, so their order varies
+    std::ranges::sort(told, {},
+                      &world::Request::path); // the two requests use different connections, so they may arrive in any order
     EXPECT_TRUE(told[0].path.ends_with("/apa/") && told[1].path.ends_with("/psr/"));
     for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
 
@@ -405,14 +412,14 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
     world.forgetRequests();
     rt::app().step(false, rt::ticks(8 * 3600));
     driver.run(1);
-    EXPECT_EQ(messages("prf").size(), 1u) << "one report when the device wakes up";
+    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate must be reported only once when the device wakes up";
     EXPECT_TRUE(world.requests("partner").empty());
     driver.run(60);
-    EXPECT_EQ(messages("prf").size(), 3u) << "then one report every 30 s";
+    EXPECT_EQ(messages("prf").size(), 3u) << "after that, the frame rate must be reported every 30 s";
     EXPECT_EQ(world.requests("partner").size(), 1u);
 }
 
-// The network is enabled, but all requests go through a proxy that counts them.
+// In this test, the game may use the internet, but all its requests go to a proxy that only counts them.
 TEST_F(GameTest, DefaultConfigurationSendsNoRequests) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
@@ -431,5 +438,6 @@ TEST_F(GameTest, DefaultConfigurationSendsNoRequests) {
 
     rt::http().get("http://collector.invalid/", rt::forever(), {});
     driver.run(0.1);
-    EXPECT_EQ(proxy.requests(), 1) << "the proxy counts the game's requests";
+    EXPECT_EQ(proxy.requests(), 1)
+        << "this request must reach the proxy; otherwise, the proxy cannot have seen the game's other requests";
 }

@@ -24,7 +24,8 @@ struct Notifications : WorldTest {
         midnight = std::floor((rt::wallClock() + zone) / day) * day - zone;
         rt::setWallClock(midnight + hours * hour);
     }
-    std::string when(int id, double at) const { // "id day hour:minute"
+    // Returns the id and the time of a notification as a text. For example, "310 +1 9:30, " means: id 310, tomorrow at 9:30.
+    std::string when(int id, double at) const {
         const int minutes = int(std::lround((at - midnight) / 60));
         return fmt::format("{} +{} {}:{:02}, ", id, minutes / (24 * 60), minutes / 60 % 24, minutes % 60);
     }
@@ -34,7 +35,8 @@ struct Notifications : WorldTest {
         for (const auto& [id, notice] : driver.devices.notifications->planned) all += when(id, notice.at);
         driver.foreground();
         driver.run(2);
-        EXPECT_TRUE(driver.devices.notifications->planned.empty()) << "returning to the game cancels all notifications";
+        EXPECT_TRUE(driver.devices.notifications->planned.empty())
+            << "all notifications must be cancelled when the player returns to the game";
         return all;
     }
 };
@@ -43,7 +45,7 @@ struct Notifications : WorldTest {
 
 TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     const struct {
-        std::vector<double> wishes; // hours after 12:00
+        std::vector<double> wishes; // the time for which each reminder is planned, in hours after noon
         const char* plan;
     } cases[] = {{{10.5}, "0 +1 9:30, "},
                  {{15.25}, "0 +1 9:15, "},
@@ -61,15 +63,17 @@ TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     }
 }
 
-TEST(ReminderHoursTest, NightHoursRespectDaylightSavingChanges) {
+TEST(ReminderHoursTest, DaylightSavingChangeDoesNotShiftReminders) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    // `now` and `rings` are times in seconds since 1970. A reminder that is planned `wish` seconds after `now` must appear at
+    // `rings`.
     constexpr struct {
         std::int64_t now, wish, rings;
-    } cases[] = {{1792395000, 7 * day, 1793003400},        // 8:30 after the change to winter time: moved to 9:30
-                 {1774297800, 7 * day, 1774942200},        // 22:30 after the change to summer time: moved to 9:30
-                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 before the change: moved to 9:30 after the change
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // planned for 8:30, after the change to winter time; appears at 9:30
+                 {1774297800, 7 * day, 1774942200},        // planned for 22:30, after the change to summer time; appears at 9:30
+                 {1792836000, 21 * hour / 2, 1792917000}}; // planned for 22:30, the change is in this night; appears at 9:30
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
         EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
@@ -87,7 +91,7 @@ TEST_F(Notifications, GameStartsDespiteFailingNotificationModule) {
     start();
 }
 
-TEST_F(Notifications, LeavingInTheEveningMovesRemindersToTheNextDay) {
+TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
     driver.preparations.push_back([] {
         SeedPacksList::initList(*rt::json::parse(R"({"0": {"id": "30", "action": "1"}, "1": {"id": "100", "action": "1"}})"));
     });
@@ -95,16 +99,19 @@ TEST_F(Notifications, LeavingInTheEveningMovesRemindersToTheNextDay) {
     setTime(21);
     Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
     Main::player.setRegistered(8 * day);
-    rt::Value user = Connection::load()["user"]; // leaving the game reads the lives from the save
+    rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The gold reminder is dropped: it would come at midnight, after the weekly reminder. The lives reminder may come at night.
+    // The reminder about the player's gold is dropped: it must appear three hours after the weekly reminder, which would be at
+    // midnight. Only the notification about full lives may appear at night.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 
 TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
     startAsGuest(20, 101);
     QuestManager::isQuestNew = true;
+    // `quests`: true if the quests are enabled. `unticked`: number of the row that the player has switched off in the settings.
+    // `plan`: the notifications that must be scheduled.
     const struct {
         bool quests;
         int unticked;
@@ -120,7 +127,8 @@ TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
         Connection::IS_QUESTS_ENABLE = quests;
         SharedManager::clear(SharedManager::KEY_PUSH);
         SharedManager::setSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(unticked), true);
-        EXPECT_EQ(plannedOnLeaving(), plan) << quests << unticked;
+        EXPECT_EQ(plannedOnLeaving(), plan) << "with quests " << (quests ? "enabled" : "disabled") << " and row " << unticked
+                                            << " switched off";
     }
 
     SharedManager::clear(SharedManager::KEY_PUSH);

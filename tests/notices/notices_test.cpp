@@ -78,8 +78,8 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     EXPECT_EQ(planned(), 0u);
 }
 
-TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnTheMap) {
-    driver.devices.billing->present = false; // so there is no sale
+TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
+    driver.devices.billing->present = false; // without an app store, there are no special offers
     startLoggedIn({.level = 12});
     StartWindowsManager& windows = StartWindowsManager::instance();
     announce(1);
@@ -94,8 +94,10 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnTheMap) {
     announce(1);
     EXPECT_FALSE(windows.isPopupActive());
 
-    for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog"); // counts, once in a day
-    windows.add_to_show("SeedsSaleDialog");                                   // declines, so it does not count
+    // Only three windows may be shown in each run. "ActionDialog" counts as the second window, but only once per day.
+    // "SeedsSaleDialog" does not count, because it does not open without a special offer.
+    for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog");
+    windows.add_to_show("SeedsSaleDialog");
     EXPECT_FALSE(windows.isPopupActive());
     announce(2);
     press<CompetitionDialog>("close_button");
@@ -105,7 +107,7 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnTheMap) {
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
 }
 
-TEST_F(MapNotices, SaleDialogIsRecordedAsShownAtStart) {
+TEST_F(MapNotices, SaleAtGameStartIsRecordedAsShown) {
     driver.preparations.push_back([this] {
         me()["user"].set("hero", 1);
         Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
@@ -171,13 +173,13 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
         RateDialogManager::onWheelWin();
         return !winPrompts() && !winPrompts() && !winPrompts();
     };
-    EXPECT_TRUE(neverPrompts()) << "before the third day";
+    EXPECT_TRUE(neverPrompts()) << "the game must not ask for a rating in the first three days";
     rt::setWallClock(rt::wallClock() + day);
     const std::string link = std::exchange(Connection::STORE_LINK, "");
-    EXPECT_TRUE(neverPrompts()) << "without a store";
+    EXPECT_TRUE(neverPrompts()) << "the game must not ask for a rating if the address of the app store is unknown";
     Connection::STORE_LINK = link;
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 3);
-    EXPECT_TRUE(neverPrompts()) << "nine levels after he closed it";
+    EXPECT_TRUE(neverPrompts()) << "the game must not ask again nine levels after the player has closed the window";
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
 
     ASSERT_TRUE(winPrompts());
@@ -186,11 +188,11 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
     EXPECT_TRUE(driver.devices.desk->links.at(0).starts_with("mailto:garden@example.org"));
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "levelAfterClose").integer(), 12);
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
-    EXPECT_TRUE(neverPrompts()) << "twice in a run";
+    EXPECT_TRUE(neverPrompts()) << "the game must not ask twice in the same run";
 }
 
-// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
-TEST_P(NoticeLayout, NoticesAndMailFitPortraitAndLandscape) {
+// Opens each window in both orientations of the screen. Set HOLLYFEN_SHOTS=FOLDER to save screenshots in that folder.
+TEST_P(NoticeLayout, WindowsFitPortraitAndLandscape) {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
     if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;

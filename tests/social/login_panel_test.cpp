@@ -12,7 +12,7 @@ namespace {
 struct LoginPanelTest : MapTest {};
 } // namespace
 
-TEST_F(LoginPanelTest, PlayerLogsInOnMapAndOutInMenu) {
+TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
     world::join(world, {.level = 12});
     openMapAt(12);
     const Button& button = *Main::socNetworkPanelInstance->mainButton;
@@ -23,7 +23,8 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndOutInMenu) {
     press("btnLogin", 10);
     ASSERT_TRUE(PellSocApi::isFb());
     EXPECT_FALSE(shows("main_button"));
-    EXPECT_GT(driver.find("btnGPlay")->x(), beside) << "the button must move next to the settings button";
+    EXPECT_GT(driver.find("btnGPlay")->x(), beside)
+        << "the game services button must move to the place of the login button, which is now hidden";
     EXPECT_TRUE(shows("friend_100001"));
 
     Display::getInstance().initSplash();
@@ -37,8 +38,9 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndOutInMenu) {
     EXPECT_FALSE(driver.find("friend_100001"));
 }
 
-// On a new device, the account's save contains a new player until the server has sent the account.
-TEST_F(LoginPanelTest, MapShowsTheGuestUntilTheAccountIsLoaded) {
+// On a new device, the save of the account contains a beginner's progress until the game server has sent the account's real
+// progress. The map must never show the beginner's progress.
+TEST_F(LoginPanelTest, MapShowsGuestUntilAccountIsLoaded) {
     startAsGuest(12, 90);
     enterMap();
     world::join(world, {.level = 20, .gold = 500});
@@ -51,12 +53,13 @@ TEST_F(LoginPanelTest, MapShowsTheGuestUntilTheAccountIsLoaded) {
         ASSERT_EQ(map().y(), place);
     }
     driver.run(0.1);
-    EXPECT_EQ(textOf("panelSeeds/tfTime"), "500") << "the account must be shown as soon as the spinner is gone";
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "500")
+        << "the map must show the account's gold as soon as the spinner has disappeared";
     driver.run(1);
     EXPECT_GT(map().y(), place);
 }
 
-// Two seconds after it has opened, the map updates its quests. This must not hide the spinner.
+// The map updates its quests two seconds after the map has opened. This update must not hide the spinner of the login.
 TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
     startAsGuest(12);
     world::join(world, {.level = 20});

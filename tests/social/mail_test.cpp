@@ -51,9 +51,10 @@ struct AmongFriends : QuestTest {
     }
     void loseNetwork() {
         driver.setNetwork(rt::Network::Off);
-        driver.run(12); // until the game has noticed and its message is gone
+        driver.run(12); // wait until the game has noticed the lost connection, and its message has disappeared
     }
-    std::string rows() const { // the names of all rows
+    // Returns the names of all rows in the window's list, with a space after each name.
+    std::string rows() const {
         std::string names;
         const auto& holder =
             dynamic_cast<const rt::Sprite&>(*dynamic_cast<const rt::Sprite&>(*driver.find("list")).childList().back());
@@ -105,7 +106,7 @@ struct OkAndMailRu : SocialPosts, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
-TEST_F(FriendSelection, ListsOnlyFriendsWithoutAPendingLifeRequest) {
+TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     startLoggedIn({.level = 12, .friends = 5});
     FriendsLock::instance().addToLock("100002", askLife);
     UserLock::instance().setList(
@@ -121,12 +122,13 @@ TEST_F(FriendSelection, ListsOnlyFriendsWithoutAPendingLifeRequest) {
     world.forgetRequests();
 
     open<SendAskLifeRequestDialog>();
-    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ") << "the failed request must not count as sent";
+    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ")
+        << "the friends must still be listed, because the first request to them has failed";
     tap("btnSend");
     EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "the window must stay open if no friend is selected";
 
     tap("all");
-    driver.resize(1920, 1080); // the selection must stay
+    driver.resize(1920, 1080); // after the screen has been rotated, the friends must still be selected
     driver.run(2);
     const rt::Point send = driver.at("btnSend");
     driver.tap(send);
@@ -137,18 +139,18 @@ TEST_F(FriendSelection, ListsOnlyFriendsWithoutAPendingLifeRequest) {
     EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), askLife);
     EXPECT_TRUE(says("Request sent"));
     driver.run(4);
-    EXPECT_FALSE(says("Request sent")) << "one message must be shown for all friends together";
+    EXPECT_FALSE(says("Request sent")) << "there must be one message for all friends together, not one for each friend";
 
     open<SendAskLifeRequestDialog>();
     EXPECT_TRUE(says("There is nobody to ask"));
 }
 
-TEST_F(FriendSelection, RequestToOpenGateContainsLevel) {
+TEST_F(FriendSelection, RequestToOpenGateContainsLevelNumber) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
     open<SendOpenLocationRequestDialog>();
     tap("friend_100002");
-    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // scrolls the list and selects no friend
+    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // scrolls the list, and must not select a friend
     driver.run(1);
     tap("btnSend", 2);
     EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100002");
@@ -163,11 +165,11 @@ TEST_F(FriendSelection, RequestToOpenGateContainsLevel) {
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", Connection::FRIEND_REQUEST_UNLOCK));
 }
 
-TEST_F(FriendSelection, SendsFacebookInvitationsInGroupsOfThirty) {
+TEST_F(FriendSelection, FacebookInvitationsAreSentInGroupsOfThirty) {
     startLoggedIn({.level = 12, .invitable = 65});
     goToMap();
     open<InviteRequestDialogMobile>();
-    std::vector<Value> held; // Facebook's dialogs stay open until the test closes them
+    std::vector<Value> held; // the arguments of each Facebook dialog that has opened; the test closes these dialogs itself
     const auto module = facebook().answer;
     facebook().answer = [&](const std::string& function, const Value& arguments) {
         if (function != "showRequestDialog") return module(function, arguments);
@@ -203,7 +205,7 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     press<RetryLevelDialog>("btnInvite");
     press<InviteRequestDialogMobile>("friend_200002");
     tap("btnSend", 2);
-    driver.key("back"); // leaves VK's page
+    driver.key("back"); // closes the page of VK
     driver.run(2);
     awaitMap();
     EXPECT_EQ(world.last("request_friends").record["uids"].text(), "200002");
@@ -211,12 +213,14 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     EXPECT_NO_THROW(driver.at("btnSettings"));
 }
 
-TEST_F(Mail, PlayerCanAcceptLivesUntilFull) {
+TEST_F(Mail, PlayerCannotAcceptMoreThanFiveLives) {
     startLoggedIn({.level = 12});
-    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life); // 999999 is not a friend
+    for (const char* sender : {"100001", "100002", "999999"})
+        receive(sender, life); // the player has no friend with the id 999999
     me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
     world::addLives(me(), -1);
-    Connection::startLevel(Value::record()); // updates the player's lives and uses one
+    Connection::startLevel(
+        Value::record()); // uses one life; the response also tells the game about the life that was removed above
     receive("100003", life);
     FriendsLock::instance().addToLock("100001", life);
     openMail();
@@ -227,12 +231,13 @@ TEST_F(Mail, PlayerCanAcceptLivesUntilFull) {
     EXPECT_EQ(rows(), "mail_100003_6_1 ");
     EXPECT_EQ(UserMail::hasMail(), 1);
     EXPECT_TRUE(says("Your lives are full"));
-    ASSERT_EQ(sent("request_friends").size(), 1u) << "only a friend who cannot be sent a life in return gets a thank-you message";
+    ASSERT_EQ(sent("request_friends").size(), 1u)
+        << "the player must thank the first friend, who has already got a life from the player";
     EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001");
     EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), Connection::FRIEND_SEND_LIFE_THANKS);
 }
 
-TEST_F(Mail, LifeStaysInTheMailWhenAcceptingFails) {
+TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
     startLoggedIn({.level = 12});
     for (const char* sender : {"100001", "100002"}) receive(sender, life);
     Connection::startLevel(Value::record());
@@ -259,7 +264,7 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
     world.set({}, "game");
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
-        await([this] { return says("GIFTS FOR YOU!"); }, "the content");
+        await([this] { return says("GIFTS FOR YOU!"); }, "the window with the gift's content");
         driver.run(1);
         EXPECT_EQ(says("x25") && says("x3"), gift == std::string("gift_1"));
         tap("share_button", 2);
@@ -319,7 +324,8 @@ TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
     press<PublishDialog>("close_button");
     open<FacebookUserFriendsPermissionDialog>();
     tap("btnAccept", 3);
-    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u) << "another permission must not allow posts";
+    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u)
+        << "the post must not be published if the player has only granted access to the list of friends";
 
     boast();
     press<PublishDialog>("btnAccept");
@@ -341,13 +347,13 @@ TEST_F(SocialPosts, VkPostNeedsNoPermission) {
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
 
-TEST_P(OkAndMailRu, PostScoresAndSendInvitations) {
+TEST_P(OkAndMailRu, ScoreIsPublishedAndFriendsAreInvited) {
     const bool ok = GetParam() == std::string("okm");
     startLoggedIn({.network = GetParam(), .level = 12});
     goToMap();
     boast();
     driver.run(3);
-    EXPECT_EQ(reported("partner", "post"), 1) << "the network must have accepted the post";
+    EXPECT_EQ(reported("partner", "post"), 1) << "the social network must have accepted the post";
     EXPECT_FALSE(Dialog::hasAnyDialog());
 
     open<InviteRequestDialogMobile>();

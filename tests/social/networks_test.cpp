@@ -28,11 +28,14 @@ using Ids = SocApiNetwork::Ids;
 
 namespace {
 
-// Tests the network adapters and their logins directly, in a game that was started as a guest.
+// Tests the adapters and the logins of all social networks. The game is started as a guest, and the tests call the adapters and
+// logins directly.
 struct SocialNetworks : WorldTest {
     rt::Owner listener;
-    std::string outcomes; // of the logins: "+" success, "-" refused, "s" no response, "x" closed by the player
-    int ready = 0;        // how often loading the friends has ended
+    // One character for each login that has ended: "+" if it has succeeded, "-" if it was refused, "s" if the server has not
+    // responded, and "x" if the player has closed the login page.
+    std::string outcomes;
+    int ready = 0; // number of times that the game has finished loading friends
 
     void SetUp() override {
         WorldTest::SetUp();
@@ -118,7 +121,7 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(SocialNetworks, LoadingFriendsEndsAfterAnyFailedStep) {
+TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
     const std::pair<std::string, std::vector<std::string>> steps[] = {
         {"fbm", {"apprequests", "me", "friends", "invitable_friends"}},
         {"vkm", {"users.get", "friends.getAppUsers", "friends.get"}},
@@ -129,7 +132,7 @@ TEST_F(SocialNetworks, LoadingFriendsEndsAfterAnyFailedStep) {
         {R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
     for (const auto& [network, names] : steps) {
         enter({.network = network});
-        // Profiles are requested three times. Let them fail from the first, second or third request on.
+        // Each load requests profiles three times. `good` is the number of these requests that succeed before the others fail.
         for (const std::string& name : names)
             for (const world::Response& fault : faults)
                 for (int good = 0; good < (name.starts_with("users") ? 3 : 1); ++good) {
@@ -162,11 +165,11 @@ TEST_F(SocialNetworks, LoadingFriendsEndsAfterAnyFailedStep) {
     ready = 0;
     loadFriends("fbm");
     driver.run(120);
-    EXPECT_EQ(ready, 1) << "loading must end although the module never answers";
+    EXPECT_EQ(ready, 1) << "loading must end even if the Facebook module never responds";
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(SocialNetworks, LoginReportsASingleOutcome) {
+TEST_F(SocialNetworks, EachLoginReportsOneResult) {
     for (const std::string network : {"vkm", "okm", "mmm"}) {
         SCOPED_TRACE(network);
         outcomes.clear();
@@ -190,7 +193,7 @@ TEST_F(SocialNetworks, LoginReportsASingleOutcome) {
     }
 }
 
-TEST_F(SocialNetworks, LoginAcceptsOnlyOfficialRedirectAddress) {
+TEST_F(SocialNetworks, LoginIgnoresResultsFromForeignAddresses) {
     struct Case {
         const char* network;
         std::string address;
@@ -225,7 +228,7 @@ TEST_F(SocialNetworks, LoginAcceptsOnlyOfficialRedirectAddress) {
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
-TEST_F(SocialNetworks, SessionEndsOnlyWhenTheNetworkRejectsTheToken) {
+TEST_F(SocialNetworks, SessionEndsOnlyIfTokenIsRejected) {
     const std::pair<const char*, void (*)(LoginCall)> networks[] = {
         {"vkm", VKConnect::resume}, {"okm", OKConnect::resume}, {"mmm", MMConnect::resume}};
     for (const auto& [network, resume] : networks) {
@@ -284,7 +287,7 @@ TEST_F(SocialNetworks, PendingRequestsEndBeforeLoginStarts) {
     EXPECT_EQ(found + outcomes, "00++");
 }
 
-TEST_F(SocialNetworks, OldOkTokenIsRefreshedOnce) {
+TEST_F(SocialNetworks, ExpiredTokenIsRefreshedOnce) {
     enter({.network = "okm"});
     std::string found;
     const auto askTwice = [&](int secondsOld) {
@@ -308,11 +311,11 @@ TEST_F(SocialNetworks, OldOkTokenIsRefreshedOnce) {
     ASSERT_EQ(ready, 0);
     driver.press("web_close");
     driver.run(1);
-    EXPECT_EQ(ready, 1) << "closing the login page must end loading";
+    EXPECT_EQ(ready, 1) << "loading must end when the player closes the login page";
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
-TEST_F(SocialNetworks, OnlyDeliveredMessagesCountAsSent) {
+TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
     std::string told;
     const auto note = [&](const char* what) {
         return SocApiNetwork::IdsCall(&listener, [&told, what](const Ids& ids) { told += what + ids.at(0) + " "; });
@@ -396,7 +399,8 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     report("next");
     EXPECT_EQ(heard, "- own - only next ");
 
-    // A request for a permission waits up to 30 s for a running refresh. Then the player has unlimited time to decide.
+    // A request for a permission waits up to 30 s for a running refresh. After that, the player has unlimited time to answer the
+    // request.
     module.answers.set("refreshPermissions", "silent");
     module.answers.set("requestPermissions", "silent");
     for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
@@ -404,11 +408,11 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     driver.run(120);
     EXPECT_TRUE(heard.ends_with("next "));
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
-    module.dispatch("permissions_updated"); // may be the response to a refresh
+    module.dispatch("permissions_updated"); // ignored, because it may still be the response to the refresh
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 
-    // If an earlier refresh got no response, the request waits only for the response to the present refresh.
+    // If an earlier refresh has timed out, the request for a permission only waits for the response to the running refresh.
     FacebookModule::instance().refreshPermissions();
     driver.run(31);
     FacebookModule::instance().refreshPermissions();
@@ -434,13 +438,13 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     driver.run(1);
     EXPECT_EQ(world.requests("fb").at(0).query["ids"], "100001,100002");
     EXPECT_EQ(world.requests("fb").back().path, "/fb/graph/me%2Ffriends");
-    world.script("", world::Response{"", 500}); // the path of requests with several ids
+    world.script("", world::Response{"", 500}); // requests for several profiles go to the path "/", whose name is empty
     ask({"100003"});
     driver.run(1);
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(SocialNetworks, FacebookActionsContainObjectUrl) {
+TEST_F(SocialNetworks, FacebookStoryContainsLinkToItsPage) {
     world::join(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});
@@ -465,7 +469,8 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     rt::device().web = rt::desktop::ownWebView();
     if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
     const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
-    // The login page opens a foreign address, first directly and then through a redirect. Then the player grants access.
+    // The login page tries to open a foreign address, first directly and then through a redirect. The game must block both
+    // attempts. After that, the player grants access.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
     world.script("away", world::Response::redirect(astray));
     world.script("authorize", world::Response::page("<script>['" + astray +
@@ -480,9 +485,10 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() runs the game for 1 s: too short for two responses
+    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() only waits 1 s, so it gets only one response
     loadFriends("vkm");
-    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers") << "requests must be sent one after the other";
+    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers")
+        << "the third request must not be sent before the response to the second has arrived";
     driver.run(2);
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
     EXPECT_EQ(friends().me->first_name, "Robin");

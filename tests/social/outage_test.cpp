@@ -13,12 +13,12 @@ namespace {
 
 using Condition = world::Condition;
 
-constexpr std::pair<const char*, Condition> faults[] = {{"Down", {Condition::Down}},
-                                                        {"Silent", {Condition::Silent}},
+constexpr std::pair<const char*, Condition> faults[] = {{"NoConnection", {Condition::Down}},
+                                                        {"NoResponse", {Condition::Silent}},
                                                         {"Error500", {Condition::Fault}},
-                                                        {"Senseless", {Condition::Nonsense}}};
+                                                        {"InvalidResponse", {Condition::Nonsense}}};
 
-// A player at level 20 with 500 gold, whose social network fails. All other servers work.
+// The player is at level 20 and has 500 gold. The player's social network has an outage, and all other servers work.
 struct Outage : AroundALevel {
     void strike(const Condition& condition) { world.set(condition, player.network.substr(0, 2)); }
     void heal() { strike({}); }
@@ -26,7 +26,7 @@ struct Outage : AroundALevel {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
     }
-    // The player's network, level and gold as the game shows them, followed by the contents of the save.
+    // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
     static std::string standing() {
         return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
                            holdings(Connection::load()));
@@ -69,11 +69,11 @@ TEST_P(OutageDuringGame, ProgressIsKeptAndFriendsAreReloaded) {
             strike(fault);
             setOnline(true);
             driver.run(90);
-            expectNothingIsLost("while it lasts");
+            expectNothingIsLost("during the outage");
             EXPECT_EQ(Display::isGame(), inLevel);
             heal();
             driver.run(330);
-            expectNothingIsLost("afterwards");
+            expectNothingIsLost("after the outage");
             EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
             EXPECT_EQ(friendsInSight(), inLevel ? 0 : all);
         }
@@ -97,7 +97,8 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(330);
     EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
-    EXPECT_TRUE(driver.find("socNetworkPanel")->visible()) << "the player must be able to log in again";
+    EXPECT_TRUE(driver.find("socNetworkPanel")->visible())
+        << "the login button must be visible, so that the player can log in again";
 }
 
 TEST_P(OutageAtGameStart, SavedProgressIsKept) {
@@ -116,14 +117,14 @@ TEST_P(OutageAtGameStart, SavedProgressIsKept) {
     strike(std::get<1>(GetParam()).second);
     start();
     driver.run(20);
-    expectNothingIsLost("at the start");
+    expectNothingIsLost("in the main menu");
     goToMap();
     driver.run(60);
-    expectNothingIsLost("while it lasts");
+    expectNothingIsLost("during the outage");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
     heal();
     driver.run(330);
-    expectNothingIsLost("afterwards");
+    expectNothingIsLost("after the outage");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
     EXPECT_GT(friendsInSight(), 0);
 }

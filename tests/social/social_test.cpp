@@ -20,7 +20,7 @@ SocApiUserPtr user(const std::string& id) {
     return person;
 }
 
-// A network that answers when the test wants it to.
+// A social network that only responds when the test calls answer().
 class SlowNetwork : public SocApiNetwork {
 public:
     void getAppUserInfo(UsersCall callback) override { wait(callback, player); }
@@ -64,12 +64,12 @@ TEST_F(Friends, PlayerWithUnknownNetworkIsGuest) {
     EXPECT_TRUE(friends().allFriends().empty());
 }
 
-TEST_F(Friends, ChangingNetworkCancelsLoadingFriends) {
+TEST_F(Friends, ChangingNetworkAbandonsRunningLoad) {
     const auto old = std::make_shared<SlowNetwork>();
     old->playing = {user("a")};
     FriendsLoader loader(old);
     loader.load();
-    // The new network is not ready yet, so its own load has not begun.
+    // Stop the event API_READY, so that the game does not begin to load friends from the new network.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopAtOnce(); });
     PellSocApi::init(Value::record({{"network", "no"}}), {});
     old->answer();
@@ -85,7 +85,7 @@ TEST_F(Friends, ResponsesOfThePreviousNetworkAreIgnored) {
     const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
     first->player = {user("A")};
     first->playing = {user("a")};
-    second->all = {user("b"), user("c")}; // no `player`: the profile could not be loaded
+    second->all = {user("b"), user("c")}; // `player` stays empty, as if the profile could not be loaded
     second->playing = {user("b")};
     FriendsLoader before(first), after(second);
     int loaded = 0;
@@ -115,7 +115,7 @@ TEST_F(Friends, FriendsInactiveForAFewDaysAreAskedFirst) {
     } constexpr people[] = {{"a", true, false, 0, 10}, {"b", false, false, 0, -1}, {"c", true, true, 0, 1},
                             {"d", true, true, 0, 3},   {"e", false, true, 0, -1},  {"f", true, true, 2, 4},
                             {"g", true, true, 1, 5},   {"h", true, false, 1, 3}};
-    Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // two invalid records
+    Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // the first two records are invalid
     for (const auto& person : people) {
         friends().addFriend(user(person.id), person.plays);
         friends().allFriends().back()->online = person.online;

@@ -32,7 +32,7 @@ struct StuckFriends : WorldTest {
 
 } // namespace
 
-TEST_F(StuckFriends, TappingSpiderWebFreesFriend) {
+TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
     openMapWithTomStuck();
     ASSERT_TRUE(isInWeb());
     driver.devices.social->answers.set("showRequestDialog", "cancel");
@@ -50,9 +50,10 @@ TEST_F(StuckFriends, TappingSpiderWebFreesFriend) {
     const double middle = words.boundsIn(call).centre().x;
     driver.press("friend_" + tom);
     driver.run(0.55);
-    EXPECT_NEAR(words.boundsIn(call).centre().x, middle, 1) << "the text must fade inside its bubble";
-    EXPECT_EQ(web.childCount() - parts, 3) << "three dust clouds must be visible";
-    EXPECT_LT(web.localBounds().width, 2.5 * width) << "the dust clouds must stay next to the web";
+    EXPECT_NEAR(words.boundsIn(call).centre().x, middle, 1)
+        << "the text of the friend's call for help must stay in the middle of its speech bubble";
+    EXPECT_EQ(web.childCount() - parts, 3) << "three clouds of dust must be visible";
+    EXPECT_LT(web.localBounds().width, 2.5 * width) << "the clouds of dust must stay next to the spider's web";
     driver.run(2.3);
     EXPECT_EQ(world.last("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
     EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
@@ -75,10 +76,11 @@ TEST_F(StuckFriends, RemainStuckAfterNetworkOutage) {
     driver.run(12);
     EXPECT_TRUE(isInWeb());
     EXPECT_TRUE(driver.find("friend_100002"));
-    EXPECT_EQ(Main::player.coins(), 30) << "other values of the login response must not change a running game";
+    EXPECT_EQ(Main::player.coins(), 30)
+        << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
-TEST_F(StuckFriends, AreFreedWhenServersListIsEmpty) {
+TEST_F(StuckFriends, AreFreedIfServerSendsEmptyList) {
     openMapWithTomStuck();
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();
@@ -94,7 +96,7 @@ TEST_F(StuckFriends, AreFreedWhenServersListIsEmpty) {
     EXPECT_FALSE(isStuckAfterLoadOf(tom));
 }
 
-TEST_F(StuckFriends, MessageAppearsIfFriendIsAlreadyFree) {
+TEST_F(StuckFriends, PlayerIsToldIfSomebodyElseHelpedFirst) {
     openMapWithTomStuck();
     accountOf(tom).remove("jammed");
     driver.press("friend_" + tom);
@@ -104,14 +106,15 @@ TEST_F(StuckFriends, MessageAppearsIfFriendIsAlreadyFree) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, AreReloadedAtMostEveryTenSeconds) {
+TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
     startLoggedIn({.level = 5});
     const auto reloadsAfter = [&](double seconds) {
         driver.run(seconds);
         world.forgetRequests();
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
-        return world.heard("game").ends_with("load_jammed_friends"); // after a lost response, "up" comes first
+        return world.heard("game").ends_with(
+            "load_jammed_friends"); // after a lost response, the game sends the command "up" first
     };
     world.set({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));
@@ -129,7 +132,7 @@ TEST_F(StuckFriends, AreReloadedAtMostEveryTenSeconds) {
 using HelpRequests = WorldTest;
 
 TEST_F(HelpRequests, FriendsCanBeAskedAgainOnAnotherDay) {
-    constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // at noon
+    constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // noon on the fifth of March
     startAsGuest();
     const auto startOn = [](double time) {
         rt::setWallClock(time);
@@ -176,7 +179,8 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
         ask(*owner);
         if (!stays) owner.reset();
         EXPECT_EQ(answers(), "");
-        EXPECT_EQ(world.requests("pictures").size(), stays ? 4u : 1u) << "a failed download is repeated after 1, 2 and 4 seconds";
+        EXPECT_EQ(world.requests("pictures").size(), stays ? 4u : 1u)
+            << "a failed download must be repeated three times, unless the object that needs the photo was destroyed";
     }
 
     Connection::savePhoto(rt::Bitmap(7, 7));

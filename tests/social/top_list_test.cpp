@@ -41,7 +41,7 @@ struct TopListTest : MapTest {
 
 } // namespace
 
-TEST_F(TopListTest, RanksTwentyFriendsAndThePlayer) {
+TEST_F(TopListTest, TwentyPeopleAreSortedByScore) {
     startLoggedIn({.level = 5, .friends = 25});
     showList({{"100025", 7}, {"100003", 90}});
     EXPECT_EQ(leaders(), "100003:90 100025:7 ");
@@ -76,9 +76,9 @@ TEST_F(TopListTest, TappingHeartSendsLifeToFriend) {
     driver.swipe(heart, heart + rt::Point{40, 0});
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "");
-    driver.swipe(heart, heart + rt::Point{-8, 0}); // the finger moves slightly during the tap
+    driver.swipe(heart, heart + rt::Point{-8, 0}); // still a tap, although the finger moves slightly
     driver.run(5);
-    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "the list must not scroll";
+    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "such a small movement must not scroll the list";
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
     EXPECT_EQ(driver.find("top_100002/heart")->alpha(), 0.6);
 
