@@ -4,8 +4,9 @@
 
 namespace hollyfen {
 
-// Between two moves, the level's mechanics run one after the other. Each event starts one of them, and the next event reports
-// that it has finished. Sent on BubbleMain::dispatcher.
+// These events run the mechanics of a level (spiders, snails, bugs and so on) one after the other between two moves of the
+// player. A mechanic that has finished sends the event that starts the next mechanic. See BubbleField_afterMove.cpp. All events
+// are sent on BubbleMain::dispatcher.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -13,7 +13,8 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
 
-// The delay of a cell is waveDelay (in milliseconds) times its column distance times its row distance from the centre.
+// Each cell flashes after a delay. The delay in milliseconds is waveDelay, multiplied by the distance of the cell's column from
+// waveCentre and by the distance of its row.
 constexpr int waveCentre = 5, waveDelay = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
 constexpr int blinkInterval = 70; // milliseconds

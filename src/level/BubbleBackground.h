@@ -5,12 +5,13 @@
 
 namespace hollyfen {
 
-// White squares under the pieces. They flash in a wave when a booster is armed.
+// The layer behind the pieces of the field. When the player selects a booster, a white square flashes on each cell, in a wave
+// that starts in the middle of the field.
 class BubbleBackground : public rt::Sprite {
 public:
     explicit BubbleBackground(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
     static BubbleBackground* instance(); // the background of the running level; null between levels
-    void doLightAnim2();
+    void doLightAnim2();                 // starts the wave of flashing squares
 
 protected:
     void created() override;

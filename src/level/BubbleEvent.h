@@ -7,24 +7,27 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Internal events of a level. They are sent on the dispatchers of the animator, the field and the level.
+// Events that the classes of a level send to each other. The headings below name the dispatcher on which each event is sent.
 class BubbleEvent : public rt::Event {
 public:
     // -- Sent on BubbleAnimator::dispatcher()
-    static constexpr const char* BUBBLE_ACTION_COMPLETE = "BA_complete"; // sent as a BubbleActionComplete
-    static constexpr const char* NEXT_STEP = "next_step";                // the animator has no running and no queued actions
-    // `ball` is the ingredient that leaves the field.
+
+    // BUBBLE_ACTION_COMPLETE is always sent as an object of the class BubbleActionComplete.
+    static constexpr const char* BUBBLE_ACTION_COMPLETE = "BA_complete";
+    static constexpr const char* NEXT_STEP = "next_step"; // the animator has completed all running and queued actions
+    // An ingredient has reached an exit and leaves the field. `ball` is this ingredient.
     static constexpr const char* INGRIDIENT_FALL_COMPLETE = "INGRIDIENT_FALL_COMPLETE";
     static constexpr const char* SWAMP_DESTROYED = "SWAMP_DESTROYED";
     // -- Sent on BubbleField::dispatcher
-    static constexpr const char* DO_MOVE = "do_move";             // a swap was accepted and is about to be played
-    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP";     // the step queue is empty
-    static constexpr const char* REDRAW_CELL = "REDRAW_CELL";     // `cell`: the cell to redraw
-    static constexpr const char* REDRAW_GROUND = "REDRAW_GROUND"; // `cell`: the cell whose ground must be redrawn
+    static constexpr const char* DO_MOVE = "do_move";         // the player has made a valid swap; the pieces start to move now
+    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP"; // the field's queue of turn steps is empty
+    static constexpr const char* REDRAW_CELL = "REDRAW_CELL"; // `cell` must be redrawn
+    static constexpr const char* REDRAW_GROUND = "REDRAW_GROUND"; // the ground of `cell` must be redrawn
     static constexpr const char* NO_MOVES = "NO_MOVES";
     // -- Sent on BubbleMain::dispatcher
-    // data: the number of extra moves or seconds, or a record {Moves or Time, CherryBombs}. `CherryBombs` is the number of extra
-    // turns for each cherry bomb.
+
+    // The player receives extra moves or extra time. data: the number of moves or seconds; or a record {Moves, CherryBombs} or
+    // {Time, CherryBombs}, in which `CherryBombs` is the number of turns added to the countdown of each cherry bomb.
     static constexpr const char* ADD_MOVES = "ADD_MOVES";
     static constexpr const char* ADD_TIME = "ADD_TIME";
 
@@ -36,8 +39,8 @@ public:
     BallPtr ball;
 };
 
-// One action of the animator's current batch has ended. `field` is the field on which it ran, so that a late event is not counted
-// for the next level.
+// Reports that an action of a piece has ended, for example its fall into a cell. `field` is the field on which the action took
+// place. If the next level has already started, the animator ignores the event.
 class BubbleActionComplete : public rt::Event {
 public:
     BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})

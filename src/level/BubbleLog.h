@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Writes each action, step and event of a level as one line to `watcher`. Only the tests and their driver set a watcher; in
-// normal play nothing is written.
+// A detailed log of a level for tests. Each action, step and event is passed to `watcher` as one line of text. Only test programs
+// set `watcher`; if it is empty, nothing is written.
 class BubbleLog {
 public:
     static inline std::function<void(const std::string& line)> watcher;

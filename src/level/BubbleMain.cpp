@@ -33,8 +33,8 @@ namespace hollyfen {
 
 namespace {
 
-// Never destroyed: the latest level stays reachable until the next level is created, even while the program's static objects are
-// destroyed.
+// Returns the pointer to the latest level. The next level replaces it. The pointer itself is never destroyed, so that the level
+// is still reachable while the program destroys its static objects at exit.
 std::shared_ptr<BubbleMain>& lastLevel() {
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
@@ -80,8 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // The field listens to these events, too. Its listeners must be called first: they end the "game finished" state, so that the
-    // field can be opened again.
+    // The field has already subscribed to both events in createLayers(), so its listener is called first. This order is needed:
+    // the field's listener leaves Phase::Finished, and only then can the listeners below open the field for the player again.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -91,7 +91,7 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    // Added first, so that it lies below the panel and the level.
+    // Add the background now. The panel and the level are added later and therefore lie above it.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
@@ -114,7 +114,7 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    // Drops quest progress that was collected in an earlier level and has not been sent.
+    // Discard the quest progress from an earlier level that was queued but never sent.
     QuestManager::instance().dropQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAny();
@@ -159,8 +159,8 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// Waits for the end of the tutorial, if one is expected, before the amulet of destruction changes a piece: the tutorial explains
-// the original arrangement of the pieces.
+// The amulet of destruction turns one piece into a special piece. If the level has a tutorial, the amulet must wait until the
+// tutorial has ended, because the tutorial explains the original arrangement of the pieces.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -174,7 +174,7 @@ void BubbleMain::stopAwaitingTutorial() {
 
 void BubbleMain::onTutorialComplete() {
     stopAwaitingTutorial();
-    if (!field_) return; // the tutorial has ended because the level did
+    if (!field_) return; // the tutorial has ended because the level has ended
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
 }
 
@@ -195,8 +195,8 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Opens the field, which restarts the timer of the hint for an idle player. Must be called before the tutorial starts,
-    // because the tutorial sets the same timer to a shorter delay for its own hint.
+    // Open the field before the tutorial starts. Opening the field restarts the timer that shows a hint to an idle player, and
+    // the tutorial sets the same timer to a shorter delay for its own hint.
     field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
@@ -228,8 +228,8 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// From now on the level counts as won, however it ends. The win is stored at the end of the frame, because the quests have
-// counted the last piece only then.
+// Saves the win as soon as all targets are met, so that the player does not lose it if the program is closed before the level
+// ends. A timer delays the saving until the last collected piece has also been added to the quest progress.
 void BubbleMain::onTargetsMet() {
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
@@ -267,7 +267,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // must happen while `gdata` still exists
+    field_->dispose(); // must be called before `gdata` is released, because the field uses it
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -279,7 +279,8 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    if (field_) destructor(); // clears field_, because removal from the stage calls dispose() again
+    // Sprite::dispose() removes the level from the stage, and that calls this function a second time. `field_` is null by then.
+    if (field_) destructor();
     Sprite::dispose();
     bgFieldMask = nullptr;
     floatingWords = nullptr;

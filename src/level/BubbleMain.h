@@ -17,9 +17,9 @@ class BubbleFieldMask;
 class FloatingWordsLayer;
 struct FriendData;
 
-// The screen of one running level. Only one BubbleMain exists at a time. After a level has ended, getInstance() still returns the
-// BubbleMain of that level, but its `gdata` and field() are null: late callbacks must check them first. All other objects of the
-// level are parts of its LevelState.
+// The screen of one running level. Only one BubbleMain exists at a time. After a level has been closed, getInstance() still
+// returns its BubbleMain, but `gdata` and field() are null. Callbacks that may run late must therefore check these pointers.
+// Objects of the level that are not display objects belong to its LevelState.
 class BubbleMain : public rt::Sprite {
 public:
     // How a level ended. The server and the statistics use these numbers.
@@ -37,15 +37,19 @@ public:
     static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's top left corner in this container
     static constexpr bool NEED_REWARD = true;
 
-    // `start`: {level: record with `id`, amulets: record}. Other fields are ignored.
+    // `start` is a record {level, amulets}. `level` is the level's record with its number as `id`. The keys of `amulets` are the
+    // ids of the amulets that the player has chosen for this level.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
     static BubbleMain* getInstance();
-    static rt::Clock& levelClock(); // stops when the level ends; between levels: the global clock
+    // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
+    static rt::Clock& levelClock();
     void dispose() override;
 
-    void init();                // sets up limits, mechanics and bonuses; call it after the level was added to the screen
-    void showGameTypeMessage(); // starts play: countdown, touch input, tutorial
+    // Sets the number of moves or seconds and creates the level's mechanics. Must be called after the level was added to the
+    // stage.
+    void init();
+    void showGameTypeMessage(); // starts the countdown and the tutorial, and lets the player touch the field
 
     rt::Dispatcher dispatcher;   // for BubbleEvent::ADD_MOVES and ADD_TIME, and for AfterMoveMechanicEvent
     std::shared_ptr<Game> gdata; // shared, because the results are shown after the level has ended
@@ -55,14 +59,15 @@ public:
     std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite: it lies behind the panel
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
-    bool canEscapeGame = false;   // true if the back key may open the quit dialog
-    bool canShowHelperNow = true; // false while the field and the panel slide in: the tutorial would point at the wrong places
-    // True until resumeCountdown() has restarted a countdown for the first time since program start.
+    bool canEscapeGame = false; // true if the back key may open the quit dialog
+    // False while the field and the panel slide in. The tutorial must not start then, because it would point at the wrong places.
+    bool canShowHelperNow = true;
+    // True until resumeCountdown() has restarted a countdown. That function does so only once in each run of the program.
     static inline bool wait_start = true;
-    // The friends with the best and the second-best score on the level, from its top list. Null if the level was started without
-    // a top list.
+    // The two friends with the highest scores on this level: the best friend and the second-best friend. Both are null if the
+    // level was started without loading its top list.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
-    static inline int levelOfTopFriends = 0; // the level to which these two friends belong
+    static inline int levelOfTopFriends = 0; // the level on which the two friends above have the highest scores
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
@@ -70,15 +75,15 @@ public:
     bool isCountingDown() const;
     void finishGameOnTime();
     bool paused() const { return paused_; }
-    void pause(bool on);                     // true opens the quit dialog, which resumes the level when it closes
-    void pauseTimeForHelper(bool on = true); // true stops only the countdown; false calls resumeCountdown()
+    void pause(bool on); // true: pauses the level and opens the quit dialog; the level continues when this dialog closes
+    void pauseTimeForHelper(bool on = true); // true: stops only the countdown; false: calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
     void checkJammed();
     void checkHelper();
     void redrawBubbleFieldMask();
 
-    // -- BubbleMain_end.cpp: decides after every turn whether the level has ended
+    // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
     void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
     void convertMoveToScore();
@@ -114,7 +119,7 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void playOn(int cherryBombs, bool reopen); // continues the level after moves or time were added
+    void playOn(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
 
     // _end
     bool isSpent() const; // true if no moves are left; on timed levels: if no time is left
@@ -124,12 +129,14 @@ private:
     void showLevelCompleteNormal();
     void showLevelCompleteBoss();
     void onHideLevelComplete();
-    // Returns a callback that does nothing once this object has been disposed.
+    // Returns a callback that calls the given member function, or does nothing if this level no longer exists by then.
     std::function<void()> ifStillHere(void (BubbleMain::*call)());
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    std::shared_ptr<rt::DelayedCall> timerCountdown_; // null unless the level is timed; runs while the global clock contains it
+    // Calls tick() every second, or every two seconds if the player has an amulet that slows the countdown. The countdown runs
+    // while the global clock contains this object. Null if the level is not timed.
+    std::shared_ptr<rt::DelayedCall> timerCountdown_;
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;
     rt::TimerId pendingCheck_ = 0;

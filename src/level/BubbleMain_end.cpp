@@ -13,13 +13,16 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestManager.h"
 
-// Decides after every turn how the level continues: won, lost, "hero mode" or the next move.
+// Decides after every turn whether the level is won, is lost or continues with the next move. If the targets are met early, the
+// bonus round (MegaHarvest) turns the remaining moves or time into points.
 namespace hollyfen {
 
 namespace {
 
-constexpr int flightCheckPeriod = 200;    // milliseconds
-constexpr int lastTimedHarvestLevel = 10; // on later timed levels there is no hero mode: play continues until the time is up
+constexpr int flightCheckPeriod = 200; // milliseconds
+// Timed levels after this level have no bonus round. There, the player continues until the time is up, even if the targets are
+// met.
+constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
 int lossOf(const std::string& type) {
@@ -42,7 +45,7 @@ void BubbleMain::checkEndGame(int code) {
     if (field_->isGameFinished()) return;
     if (code != END_GAME_WIN) return endGame(code);
     if (conditionForWinner() || conditionForLoser()) return;
-    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // hero mode controls the field itself
+    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // during the bonus round, the player cannot move
 }
 
 // conditionForWinner() and conditionForLoser() return true if they have decided how the level continues.
@@ -50,7 +53,7 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::keepWin(); // stored again after each turn, because the score may have risen
+    EndGameDialogManager::keepWin(); // save the win again after each turn, because the score may be higher now
     if (isSpent() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -74,11 +77,12 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    if (code != END_GAME_WIN && field_->openForLastPotion()) return; // the player may still use a full jug, which costs no move
+    // The level is not lost yet if a cauldron with a full jug can still win it. Using the jug costs no move.
+    if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Before the level is won, the remaining special pieces explode. When their cascade ends, checkEndGame() is called and leads
-    // here again. `first` is false if the banner has already been shown, or if the player leaves a level whose targets are met.
-    // Then nothing explodes.
+    // Before a won level ends, all special pieces on the field explode. After these explosions, checkEndGame() calls this
+    // function again. `first` is false if the banner "level completed" has already been shown, or if the player leaves a level
+    // whose targets are met. In both cases, nothing explodes.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
@@ -140,7 +144,7 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
-// Called right before the level's screen is left.
+// Reports that the player has given up the level. Must be called before the level is removed from the screen.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

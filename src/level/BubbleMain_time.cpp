@@ -29,19 +29,20 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int cherryBombsPerAddedTime = 5; // extra turns for each cherry bomb
+// When the player receives extra time, the countdown of each cherry bomb is extended by this number of turns.
+constexpr int cherryBombsPerAddedTime = 5;
 
 struct Grant {
     int amount, cherryBombs;
 };
 
-// Reads the data of ADD_MOVES or ADD_TIME: a number, or a record that also contains the extra turns for cherry bombs.
+// Reads the data of the event ADD_MOVES or ADD_TIME. BubbleEvent.h describes the format.
 Grant grantOf(const rt::Value& data, std::string_view key) {
     if (data.has("CherryBombs")) return {data[key].integer(), data["CherryBombs"].integer()};
     return {data.integer(), key == "Time" ? cherryBombsPerAddedTime : data.integer()};
 }
 
-// Logs exceptions instead of passing them on: the level must start even if the tutorial fails.
+// Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
 template <class Call>
 void logged(const char* failure, Call&& call) {
     try {
@@ -54,9 +55,11 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug on the field may have set it to 0 since the last tick
+    // The time left may already be 0, because a bug that attacks (see BugBall) takes all the remaining time.
+    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1));
     if (gdata->timeLeft() > 0) {
-        // Without focus, the countdown stops until the player touches the field again. It continues while a turn is running.
+        // If the program has lost the focus, stop the countdown until the player touches the field again. While a turn is still
+        // running, let the countdown continue.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }
@@ -67,14 +70,15 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    // If the game has no focus, for example because a purchase has just ended, the countdown starts at the player's next touch.
+    // Do not start the countdown if the program has no focus, for example because a payment has just ended. The player's next
+    // touch starts it.
     if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
 bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
-// While a turn is running, nothing is done here: the turn calls checkEndGame() itself when it ends.
+// Ends the level when the time is up. Does nothing while a turn is running, because every turn calls checkEndGame() when it ends.
 void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
@@ -83,13 +87,14 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog over a purchase dialog, because it would close the purchase dialog. This function is also
-    // called when a payment moves the game to the background. The countdown is already stopped then.
+    // Do not open the quit dialog while the player is buying something, because it would close the purchase dialog. This function
+    // is called during a purchase if the payment moves the program to the background. The countdown has already been stopped in
+    // this case.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {
         resumeCountdown();
-        checkJammed(); // a friend's help may have arrived meanwhile
+        checkJammed(); // a friend may have sent help while the level was paused
     } else {
         stopCountdown();
         if (SaveRecord::hasEndlessLives(UserBoosters::list()))
@@ -107,7 +112,8 @@ void BubbleMain::pauseTimeForHelper(bool on) {
         resumeCountdown();
 }
 
-// Only the first resume since program start restarts the countdown. After that, the player's next touch restarts it.
+// Restarts the countdown after a pause, but only once in each run of the program. After all later pauses, the countdown continues
+// at the player's next touch.
 void BubbleMain::resumeCountdown() {
     if (!timerCountdown_ || MegaHarvest::isActive() || !wait_start) return;
     startCountdown();
@@ -143,7 +149,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
     const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
-    // A running turn opens the field itself when it ends.
+    // If a turn is still running, do not open the field here. The turn opens the field when it ends.
     if (hadEnded || (reopen && field_->takesPresses())) field_->assurePossibleMoves();
 }
 
@@ -151,7 +157,7 @@ void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
-        // If the level has ended or is paused, the help is kept until the next attempt or until the player resumes the level.
+        // If the level has ended or is paused, keep the friend's help until the player resumes the level or starts it again.
         if (!field_ || field_->isGameFinished() || paused_) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);

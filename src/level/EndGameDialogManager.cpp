@@ -48,31 +48,32 @@
 
 #include <algorithm>
 
-// All functions are static: each step starts in a callback of the previous dialog, and the level may already be destroyed by
-// then.
+// The functions in this file use static data and not the level, because most of them are callbacks of dialogs. The level may
+// already have been destroyed when they are called.
 namespace hollyfen {
 
 namespace {
 
-constexpr int screenPause = 30; // frames that the loading screen stays before the next screen appears
+// Delay before the next screen is built behind the loading screen, in frames of 1/30 s.
+constexpr int screenPause = 30;
 constexpr int lastLevelWithoutBeatenFriends = 10;
 
+// Data about the level that has ended last.
 struct Ending {
     std::shared_ptr<Game> gdata;
-    int code = -1, score = 0;
-    bool cherry = false; // true if a cherry bomb had run out
-    // True if the level was lost and the retry dialog follows. The server's response is then ignored.
+    int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
+    bool cherry = false;      // true if the countdown of a cherry bomb had reached 0
+    // True if the level was lost and the retry dialog follows. The server's response to the report is then ignored.
     bool retry = false;
-    bool announced = false;
-    // unanswered: the server has not answered the report about the end of the level yet. waitedFor: the spinner is shown until
-    // the server answers.
-    bool unanswered = false, waitedFor = false;
-    std::shared_ptr<FriendData> bestFriend;
-    std::string player; // the player who sent the report
-    int oldLevel = 0;   // the player's level before the report
+    bool announced = false;                 // true if announceNews() has been called for this level
+    bool unanswered = false;                // true if the server has not responded yet to the report that the level has ended
+    bool waitedFor = false;                 // true if a spinner is shown until the server responds to this report
+    std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
+    std::string player;                     // the player who sent the report
+    int oldLevel = 0;                       // the player's level before the report
 };
 Ending ending;
-rt::Owner flow; // owns the listeners of this file
+rt::Owner flow; // owner of all event listeners in this file
 
 QuestManager& quests() { return QuestManager::instance(); }
 bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
@@ -80,8 +81,8 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Announces a booster that the win has unlocked and a location that it has completed. Must be called before the win is reported,
-// because the report raises the player's level.
+// Shows the dialogs about a newly unlocked booster and a completed location. Must be called before the win is reported to the
+// server, because the report raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -99,7 +100,7 @@ void prepare(Dialog& results) {
 }
 
 bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
-    const int toBeat = best ? best->currentLevelScore : 0; // 0: no friend has won this level
+    const int toBeat = best ? best->currentLevelScore : 0; // 0: no friend has a score on this level
     return !PellSocApi::isNO() && toBeat > 0 && toBeat < score;
 }
 
@@ -107,7 +108,8 @@ void showBeatDialog() {
     if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }
 
-// Returns the level's quest progress, including the quests that depend on how the level was won.
+// Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
+// against a boss.
 rt::Value countsOfWin(const BubbleMain& level) {
     rt::Value counts = quests().queued();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
@@ -129,7 +131,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // needed here if the player closed the results while they were sliding in
+    announceNews(); // has already been called, unless the player closed the results dialog while it was sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -157,7 +159,7 @@ void showResults() {
 
 void showWin() {
     const int level = ending.gdata->level;
-    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // this destroys the level
+    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // also destroys the level
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     PellStatistics::trackFirstLevels(level, 1);
@@ -248,9 +250,9 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// Returns the priority of a friend, from 1 (highest) to 5. If the player has passed several friends at once, the friend with the
-// highest priority is shown. The priority depends on the days since the friend's last visit and on whether the friend has ever
-// paid.
+// If the player has passed several friends on the map at once, only one friend is shown. This function returns a friend's
+// priority for that, from 1 (highest) to 5. It depends on the number of days since the friend last played, and on whether the
+// friend has ever paid.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -282,22 +284,24 @@ void EndGameDialogManager::offerMapLesson(int wonLevel) {
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    // A late response about the previous level still needs these two values.
+    // Keep `player` and `oldLevel`: the server may still respond to the report about the previous level.
     ending = {.player = ending.player, .oldLevel = ending.oldLevel};
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) keepWin(); // the report is sent after the results were shown
+    if (isWon()) keepWin(); // save the win now, because it is reported only after the results have been shown
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
-    // The quest progress of a won level is sent with the report.
+    // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    quests().SendQueue(); // progress that is only sent after a win stays queued: a last chance may still lead to a win
+    // Apply only the quest progress that counts even if the level is lost. The rest stays queued, because the player may still
+    // buy extra moves and win the level.
+    quests().SendQueue();
 }
 
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
@@ -336,7 +340,8 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    // For a guest, or without a network, the device counts the level itself. Then there is no response to wait for.
+    // If the player is a guest or there is no internet connection, the result is only saved on this device. In this case, there
+    // is no response to wait for.
     ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(ending.gdata->level, ending.score, ending.code,
                         ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);
@@ -350,7 +355,7 @@ void EndGameDialogManager::waitForAnswer() {
 void EndGameDialogManager::endGameCallBack() {
     ending.unanswered = false;
     if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (ending.retry || ending.player != whoPlays()) return; // the player may have logged out meanwhile
+    if (ending.retry || ending.player != whoPlays()) return; // another player may have logged in since the report was sent
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();
     StartCheckers::checkPlayerLvl();
@@ -363,7 +368,7 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
                          [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
-    // Returns the first friend with the best priority.
+    // If several friends have the same priority, min_element returns the first of them.
     return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); });
 }
 

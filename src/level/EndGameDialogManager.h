@@ -7,29 +7,30 @@
 
 namespace hollyfen {
 
-// Runs everything that follows the end of a level: dialogs, the report to the server, quests. It keeps the data of the level that
-// ended last, because the level is destroyed before its results are shown.
+// Controls what happens after the end of a level: shows the dialogs, reports the result to the server and updates the quests. The
+// level is destroyed before its results are shown, so this class keeps the data of the level that has ended last.
 class EndGameDialogManager {
 public:
-    // Stores the win of the running level. Must be called when the level's targets are met. The win then counts even if the
-    // program ends before the level does.
+    // Saves that the player has won the running level. Must be called as soon as the targets are met. The win then counts even if
+    // the program is closed before the level has ended.
     static void keepWin();
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
-    static void surrender();     // only reports the end of the level, without a dialog
-    static void waitForAnswer(); // shows the spinner until the server has answered the report
-    // True while the results of a won level are still to be shown. Nothing new may start on the map before, because the results
-    // dialog also reports the win.
+    static void surrender();     // reports the end of the level to the server, without showing a dialog
+    static void waitForAnswer(); // shows a spinner until the server has responded to this report
+    // Returns true if a level was won and its results dialog has not appeared yet. No other dialog or level may be opened on the
+    // map until then, because the results dialog also reports the win.
     static bool resultsAreDue();
-    // Announces what a win has unlocked, if the program ended before the results of that win were shown. Must be called on the
-    // map.
+    // If the program was closed after a win but before the results were shown, this function now announces what the player has
+    // unlocked with that win. Must be called while the map is shown.
     static void tellUntoldWin();
-    static void offerMapLesson(int wonLevel);
+    static void offerMapLesson(int wonLevel); // after level 1, starts the part of the tutorial that explains the map
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();
-    // Returns the friend whom the player has just passed on the map; null: none. If there are several, paying friends who have
-    // been away for some days come first.
+    // Returns the friend whom the player has just passed on the map; null: none. If the player has passed several friends, a
+    // friend who has paid and has not played for some days is preferred. On Facebook, the first friend of the list is returned
+    // instead.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
     static const std::shared_ptr<Game>& gdata();
 };

@@ -26,7 +26,7 @@ namespace hollyfen {
 
 namespace {
 
-// Returns true if the map has a mushroom of stage 1 to 4. Mushrooms of stage 5 do not grow any more.
+// Returns true if the map contains a mushroom that can still grow, which means stages 1 to 4. Stage 5 is the last stage.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())
@@ -65,8 +65,8 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// `lines` are the rows of a map, or its columns if the map was transposed. Returns the number of empty lines before the field
-// minus the number of empty lines after it.
+// `lines` are the rows of a level's map. To check the columns, pass the transposed map. Returns the number of empty lines before
+// the first used line, minus the number of empty lines after the last used line.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

@@ -21,40 +21,41 @@ public:
     static constexpr const char* ON_BOSS = "boss";
     static constexpr const char* ON_TIME = "time";
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
-    static constexpr int BOOSTER_ID_FREEZE = 9;        // the level amulet that slows the clock
+    static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the record of a level. The record does not contain the level's number: whoever starts the level adds it as `id`.
-    // For an unknown number, a copy of level 2 is returned.
+    // Returns the description of a level from the level files. The level's number is not part of this record. To start the level,
+    // add the number to the record as `id`. If there is no level with this number, a copy of level 2 is returned.
     static rt::Value getLevelById(int number);
-    static rt::Value getHardcoreLevelById(int) { return {}; } // there are no hardcore levels
+    static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 
     static inline int extraDamageToBoss = 0; // extra damage bought for the next boss level: 0, 1 or 2
 
-    // `start` is {level: a level record, amulets: record or absent}, as the game screen receives it.
+    // `start` is a record {level, amulets}: the description of the level, and the amulets that the player has chosen for it.
+    // `amulets` may be absent.
     explicit Game(const rt::Value& start);
     ~Game();
     Game(const Game&) = delete;
     Game& operator=(const Game&) = delete;
 
-    rt::Value currentLevelObj; // the level record itself
-    // Empty rows above the field minus empty rows below it; empty columns to the left minus those to the right.
-    int empty_row = 0, empty_col = 0;
+    rt::Value currentLevelObj; // the record that describes the level
+    int empty_row = 0;         // number of empty rows above the field, minus the number of empty rows below the field
+    int empty_col = 0;         // number of empty columns left of the field, minus the number of empty columns right of the field
 
-    int score = 0; // percentage of the targets that is reached, plus the points from hero mode
+    int score = 0; // progress towards the targets in percent, plus the points from the bonus round (MegaHarvest)
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }
-    void setTimeLeft(int seconds); // limited to `timeLimit`; sends UPDATE_TIME if the value changes
+    void setTimeLeft(int seconds); // values above `timeLimit` are reduced to `timeLimit`; sends UPDATE_TIME after a change
     void setAdditionalMoves(int count);
-    void setAdditionalTime(int seconds); // raises `timeLimit` and sets the time left to it
+    void setAdditionalTime(int seconds); // raises `timeLimit` by `seconds`, then sets the time left to the new limit
 
     bool hasAmulet(int id) const;
     void updateElement(int primeType, int target, int count); // stores the progress of a target
     int getLvlCompletePercentForStat() const;
-    int getRandomBaseTypeFromEnabled() const; // -1 when no plain vegetable is enabled
+    int getRandomBaseTypeFromEnabled() const; // returns a random plain vegetable of this level; -1: the level has none
 
-    // These functions create the mechanics of the level. They must be called after the field has been created. The mechanics end
-    // with the level, although this object lives longer.
+    // The next four functions create a mechanic if the level needs it. They must be called after the field has been created. The
+    // mechanics are destroyed with the level, although this `Game` object lives longer.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();

@@ -8,15 +8,17 @@
 namespace hollyfen {
 namespace {
 
-constexpr int extentOfField = 585;              // size of eight cells with the frame around them
-constexpr double panelSide = 650;               // the panel is designed for a screen with this short side
-constexpr double longSide = 960, farEdge = 880; // farEdge: end of the field's area on a screen of length longSide
-constexpr double tabletFit = 8.0 / 9;           // `fitScale` of a 4:3 screen
+constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
+constexpr double panelSide = 650;     // length of the short side of the screen for which the panel is designed
+constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
+// On a screen whose long side is `longSide`, the space for the field ends at `farEdge`. The rest is left free for the boosters.
+constexpr double longSide = 960, farEdge = 880;
 
-// Calculates the field's position along the long side, in device pixels. Each intermediate result is truncated to whole pixels.
+// Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
+// whole pixels.
 struct LongSide {
     int screen;
-    double scoreSize; // size of the score panel along this side, in interface units
+    double scoreSize; // size of the score panel along the long side of the screen, in interface units
     int margin, nudge;
 
     int placeOf(int field, double score, double rootScale) const {
@@ -44,8 +46,8 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    // In a window that is squarer than 4:3 the score panel shrinks. The field moves up with it; otherwise it would cover the
-    // boosters.
+    // If the screen is closer to a square than 4:3, the score panel is smaller. Use the smaller height here, so that the field
+    // moves up and does not cover the boosters.
     const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
     const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
     const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;

@@ -2,24 +2,24 @@
 
 namespace hollyfen {
 
-// Position and size of a level on the screen. The field fills the short side of the screen. Along the long side, it is centred
-// between the score panel and the far edge.
+// Calculates the position and size of a level on the screen. The field fills the short side of the screen. Along the long side,
+// the field is centred between the score panel and the boosters at the other end.
 struct LevelLayout {
-    double scale = 1;      // scale of the level
-    double panelScale = 1; // scale of the panel, which always lies at (0, 0)
+    double scale = 1;      // scale of the level (BubbleMain)
+    double panelScale = 1; // scale of the panel around the field (GamePanel), whose position is always (0, 0)
     double x = 0, y = 0;   // position of the level, in interface units
 
     struct Screen {
         bool portrait;
         int width, height;           // device pixels
         int unitsWidth, unitsHeight; // interface units
-        double fitScale;
-        double rootScale; // device pixels per interface unit
+        double fitScale;             // the value of Dim::fitScale
+        double rootScale;            // device pixels per interface unit
     };
     struct Level {
-        int emptyRow, emptyColumn;
+        int emptyRow, emptyColumn;      // see Game::empty_row and Game::empty_col
         double frameWidth, frameHeight; // size of the field with its frame, in field units
-        double score;                   // position of the score panel: its x in landscape, its y in portrait
+        double score;                   // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);
 };

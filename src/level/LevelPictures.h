@@ -7,12 +7,12 @@
 
 namespace hollyfen {
 
-// Caches textures of one atlas that a level needs often. The cache is cleared when the level ends.
+// Returns textures from one atlas and caches them until the level ends. Use it for textures that a level needs often.
 class LevelPictures {
 public:
     explicit constexpr LevelPictures(const char* atlas) : atlas_(atlas) {}
     const rt::TexturePtr& one(std::string_view name) const;
-    const std::vector<rt::TexturePtr>& frames(std::string_view prefix) const;
+    const std::vector<rt::TexturePtr>& frames(std::string_view prefix) const; // the pictures of an animation
 
 private:
     const char* atlas_;

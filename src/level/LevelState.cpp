@@ -7,7 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// Never destroyed: a static object would be destroyed after the renderer, which its textures still need.
+// The pointer is allocated with `new` and never deleted. Otherwise, the last LevelState would be destroyed at program exit, after
+// the renderer, and its textures still need the renderer.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
@@ -28,7 +29,7 @@ LevelState& LevelState::present() { return *state(); }
 void LevelState::renew() {
     const std::shared_ptr<LevelState> old = state();
     old->dispatch(END);
-    while (!old->parts_.empty()) { // newest first: a part may depend on older parts
+    while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
         part->leave();
         old->release(*part);
@@ -41,7 +42,7 @@ void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::m
 void LevelState::release(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
-    rt::releaseLater(std::move(*held)); // freed later, because its own code may be running now
+    rt::releaseLater(std::move(*held)); // do not free the part immediately: it may have called this function itself
     parts_.erase(held);
 }
 

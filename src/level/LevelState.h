@@ -7,30 +7,32 @@
 
 namespace hollyfen {
 
-// An object that belongs to one level but not to its display tree: a mechanic, an effect, counters, a texture cache. LevelState
-// holds it until leave() is called or the level ends. Then all timers, tweens and listeners that the part owns are removed at
-// once; its memory is freed at the end of the frame.
+// Base class for objects that belong to one level but are not display objects, for example a mechanic, an effect or a texture
+// cache. LevelState owns the part until leave() is called or the level ends. At this moment, all timers, tweens and listeners of
+// the part are removed. The memory of the part is freed at the end of the frame.
 class LevelPart : public rt::Dispatcher {
 public:
-    void leave(); // a second call does nothing
+    void leave(); // ends the part before the level ends; a second call has no effect
 
 protected:
-    virtual void onLeave() {} // undoes the changes that the part has made outside the level
+    // Called when the part ends. Override this function to undo changes that the part has made outside the level.
+    virtual void onLeave() {}
 };
 
-// Holds all parts of one level. A new LevelState is created at each start and at each end of a level. Parts that are requested
-// between two levels are therefore new and empty, and end when the next level starts.
+// Owns all LevelPart objects of one level. The LevelState is replaced by a new one when a level starts and when it ends. If a
+// part is requested between two levels, a new part is created, which ends when the next level starts.
 class LevelState : public rt::Dispatcher {
 public:
-    // Sent when the level ends. For dialogs and other objects that close with the level but are not a LevelPart.
+    // This event is sent when the level ends. Dialogs and other objects that are not a LevelPart can listen to it in order to
+    // close with the level.
     static constexpr const char* END = "levelEnd";
 
     static LevelState& present();
-    static void renew();
+    static void renew(); // ends all parts and replaces the present LevelState
 
     void hold(std::shared_ptr<LevelPart> part);
     template <class Part>
-    Part& the() {
+    Part& the() { // see ofLevel()
         static const std::size_t slot = newSlot();
         if (!single(slot)) setSingle(slot, std::make_shared<Part>());
         return static_cast<Part&>(*single(slot));
@@ -46,14 +48,15 @@ private:
     std::vector<std::shared_ptr<LevelPart>> parts_, singles_;
 };
 
-// Returns the level's only part of this class and creates it on first use. Do not keep the reference: each level has its own
-// part.
+// Returns the level's only object of the class `Part`. The object is created by the first call in each level. Do not store the
+// reference, because the next level has another object.
 template <class Part>
 Part& ofLevel() {
     return LevelState::present().the<Part>();
 }
 
-// Creates another part of a class that may have several parts in one level.
+// Creates a new object of the class `Part`, which ends with the level. Use this function if a level can have several such
+// objects.
 template <class Part, class... Args>
 std::shared_ptr<Part> makePart(Args&&... args) {
     auto part = std::make_shared<Part>(std::forward<Args>(args)...);

@@ -24,10 +24,11 @@ namespace hollyfen {
 
 namespace {
 
-// The quest events for a collected piece.
+// Maps the type of a collected piece to the quest events that are sent for it.
 struct QuestRule {
     int type;
-    const char *event, *common; // common: event that both flask colours share, or null
+    const char* event;
+    const char* common; // for flasks: a second event, which is the same for both colours; null for other pieces
 };
 constexpr QuestRule collectRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
@@ -98,8 +99,9 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flying_[&object] = object.ref();
     arrived_.erase(&object);
-    // An item that disappears on its way would block the turn forever, so it counts as arrived. An item that only changes its
-    // layer is back on the stage when the timer runs.
+    // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait for it
+    // forever. An item that moves to another layer is also removed for a moment, so a timer checks later whether the item is back
+    // on the stage.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
             const auto flight = flying_.find(lost);
@@ -169,7 +171,7 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool finale = MegaHarvest::isActive();
-    if (piece.isShivers()) { // the target was counted when the flask broke
+    if (piece.isShivers()) { // shards of a flask: they were already counted for the target when the flask broke
         const bool red = piece.type == BallType::SHIVERS_RED;
         quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
         quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
@@ -181,7 +183,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    if (!box || !box->wasActivated()) count(key, amount); // a box is counted when it opens
+    if (!box || !box->wasActivated()) count(key, amount); // an open box was already counted when it opened
     unregisterFlyingToCounterElement(piece);
     trackPiece(piece, type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);

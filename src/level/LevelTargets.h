@@ -19,8 +19,8 @@ class BaseBall;
 class FlaskBall;
 class Game;
 
-// Counts the targets of the level, keeps track of the items that are flying to a counter, and calculates the score. The game's
-// rules only use this class; the HUD displays the numbers, and a level can be played without it.
+// Counts what the player has collected for the targets of the level, and calculates the score from these numbers. Also keeps a
+// list of the items that are flying to a counter. This class does not need the HUD, which only displays the numbers.
 class LevelTargets : public LevelPart {
 public:
     class View : public rt::Owner {
@@ -31,49 +31,56 @@ public:
 
     static std::string getQuestBallKey(int type) { return std::to_string(type); }
     static std::string getQuestCellKey(int code) { return "c" + std::to_string(code); }
-    static int countedAs(const BaseBall& piece); // the type for which the piece counts; all bugs count as the same type
+    // Returns the code of the target for which the piece is counted. For example, all kinds of bugs are counted for the same
+    // target.
+    static int countedAs(const BaseBall& piece);
 
     void start(Game& game); // `game` must outlive the level
     void showIn(View& view) { view_ = &view; }
     std::function<void()> onMet; // called when all targets are met
 
-    // The targets in the order in which the game shows them: sorted by prime type, then as in the level file.
+    // Returns the targets in the order in which they are displayed: sorted by `primeType`. Targets with the same `primeType` keep
+    // their order from the level file.
     const std::vector<RequiredItemVO>& elements() const { return elements_; }
     bool isBossMode() const { return isBossMode_; }
 
     bool checkTargets() const; // true if all targets are met
-    // Returns how many items are still missing for one target. On boss levels it is always 0, because only the total counts
-    // there.
+    // Returns how many items the player still has to collect for the target with this key. Always returns 0 on boss levels,
+    // because a boss is beaten by the sum of all collected items and not by each target.
     int missing(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
     bool checkElementForExtraValue(const BaseBall& piece) const;
-    bool checkTypeForExtraValue(int type, int subtype = -1) const; // true if a piece of this type may have an extra value
+    // Returns true if a piece of this type can have an extra value, which means that it counts as several pieces.
+    bool checkTypeForExtraValue(int type, int subtype = -1) const;
     bool hasAnyQuestVegetableIncomplete() const;
     bool isQuestElementTypeComplete(int type) const;
     int getRandomTransformColorForGreenFlask() const;
 
-    // -- Items that fly to a counter or to the boss. The turn waits until all of them have arrived. An item that leaves the stage
-    // counts as arrived. `arrived` has to count the item with one of the addCollected...() functions; then the item is freed.
-    // `delay` is in milliseconds.
+    // -- Items that fly to a counter or to the boss. The turn does not end before all flying items have arrived.
+
+    // Lets `item` fly to the counter of the target `key`, after a delay in milliseconds. When the item arrives, the callback
+    // `arrived` is called. It must count the item with one of the addCollected...() functions below. Afterwards, the item is
+    // disposed.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flying_.size()); }
     void registerFlyingToCounterElement(rt::DisplayObject& object);
     void unregisterFlyingToCounterElement(rt::DisplayObject& object);
 
-    // -- Counting. Each call counts for one target at most.
+    // -- Counting. Each call changes the number of at most one target.
+
     void addCollectedItem(BaseBall& piece);
     void addCollectedBug();
     void addCollectedIngredient(BaseBall& piece);
     void addCollectedFlower(rt::DisplayObject& view, int code);
     void addCollectedSwamp(rt::DisplayObject& view);
     void addCollectedWeb(rt::DisplayObject& view);
-    void addCollectedSuperItem(const BaseBall& piece); // must be called when a special piece is activated
+    void addCollectedSuperItem(const BaseBall& piece); // must be called when a special piece, a flask or a box is activated
     void addCollectedShivers(const FlaskBall& flask);
-    void addingScore(int points = 5); // adds percentage points to the score
-    // Counts a collected piece for quests and statistics, even if it is not a target of the level.
+    void addingScore(int points = 5); // adds `points` to the score, which is a percentage
+    // Adds a collected piece to the quest progress and the statistics. Also used for pieces that are not a target of the level.
     static void trackPiece(const BaseBall& piece, int type, int amount);
 
 private:
@@ -82,15 +89,16 @@ private:
     void count(const std::string& key, int amount);
     void updateScore();
 
-    Game* game_ = nullptr; // null between levels: nothing is counted then
+    Game* game_ = nullptr; // null if no level is running
     rt::Weak<View> view_;
     bool isBossMode_ = false;
     std::vector<RequiredItemVO> elements_;
     std::set<int> requiredTypes_;
-    std::vector<int> plainVegetables_; // the plain vegetables among the targets
-    int required_ = 0, counted_ = 0;
-    double bonus_ = 0; // percent
-    // The OwnerRef tells whether the entry is still valid: a new object may get the address of a freed object.
+    std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
+    int required_ = 0, counted_ = 0;   // sums over all targets: items to collect, and items collected so far
+    double bonus_ = 0;                 // part of the score that was added by addingScore()
+    // Items that are flying to a counter, and items that have arrived. The address alone does not identify an item, because a new
+    // object can get the address of a freed object. The OwnerRef tells the two objects apart.
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 
