@@ -8,10 +8,10 @@ namespace hollyfen {
 
 class Game;
 
-// Tells the player that their new score on a level has beaten the best score of their friends.
+// Tells the player that their new score on a level is higher than the best score of their friends.
 class BeatFriendOnLevelDialog : public SingleDialog<BeatFriendOnLevelDialog, TopPanelDialog> {
 public:
-    // Does nothing on the first levels or if the friend's score is very low.
+    // Does nothing on levels 1 to 10, or if the best score of the friends is below 10 %.
     static void showBeat(const std::shared_ptr<Game>& record);
 
 protected:

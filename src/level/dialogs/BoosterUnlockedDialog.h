@@ -6,12 +6,15 @@ namespace hollyfen {
 
 class Booster;
 
-// Announces the booster or amulet that the next level unlocks, or shows the gifts from the link that has opened the game.
+// Announces a newly unlocked booster or amulet. Also shows gifts that the player has received because they opened the game
+// through a link in an advertisement.
 class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
 public:
-    static void checkBoosterOpen(int wonLevel); // call it only for the first win of a level
+    // Opens the dialog if the level after `wonLevel` unlocks a booster or amulet. Must only be called when the player has won
+    // `wonLevel` for the first time.
+    static void checkBoosterOpen(int wonLevel);
     static void showBooster(std::shared_ptr<Booster> booster);
-    static void showAdLinkGift(const rt::Value& gifts); // list of {type, id, count, image, days}, as the server sends it
+    static void showAdLinkGift(const rt::Value& gifts); // `gifts`: list of records {type, id, count, image, days}
 
 protected:
     std::string parseUIClass() const override { return "BoosterUnlockedDialogMobile"; }
@@ -28,7 +31,7 @@ private:
     void onShare();
 
     std::shared_ptr<Booster> booster_; // null if the dialog shows gifts
-    bool boasts_ = false;
+    bool boasts_ = false;              // true if the dialog has a button with which the player tells friends about the booster
     rt::Value gifts_;
 };
 

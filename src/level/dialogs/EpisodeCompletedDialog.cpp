@@ -17,8 +17,9 @@
 namespace hollyfen {
 namespace {
 
-// Returns the location whose last level was just won. Before the win is reported, the player's level is that last level;
-// afterwards it is the next one. Subtracting 2 leads to the right location in both cases.
+// Returns the location whose last level the player has just won. The player's current level is either still this last level, or
+// already the first level of the next location if the win has been reported. In both cases, the level number minus 2 belongs to
+// the completed location.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player that they have won the last level of a location. When the dialog has closed, the info dialog of the next level
-// may open.
+// Tells the player that they have won the last level of a location. When this dialog has closed, LevelInfoDialog may open for the
+// next level.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
     static void tellOf(int location);
@@ -15,7 +15,7 @@ protected:
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
     void fill() override;
-    // False, so that the dialog survives a change of the screen: its message is shown only once.
+    // Returns false, because the player must see this message even if they leave the screen before the dialog has appeared.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;

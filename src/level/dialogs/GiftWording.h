@@ -6,12 +6,13 @@
 
 namespace hollyfen {
 
-// The texts and the picture for gifts from the server. They are empty for a gift that the game does not know.
+// The texts and the picture with which a dialog shows gifts from the server. If there is only one gift and the game does not know
+// it, all members are empty.
 struct GiftWording {
     static GiftWording of(const rt::Value& gifts); // `gifts`: a list with at least one gift
 
     std::string name, description, count;
-    std::string picture; // name in the icon atlas
+    std::string picture; // name of a picture in the icon atlas
 };
 
 } // namespace hollyfen

@@ -22,7 +22,8 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        level->field()->waitFor(*this); // the running turn may be the level's last turn; its end must wait for this dialog
+        // If a turn is running, it may use up the last move. The level must not end before the player has received the help.
+        level->field()->waitFor(*this);
     }
     timed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
@@ -59,7 +60,9 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame(); // opens the field for moves again
+        // In this phase, the player had no moves left. Now that there are new moves, checkEndGame() lets the player swap pieces
+        // again.
+        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
     getChild(icon()).setVisible(false);
     hide();

@@ -6,11 +6,11 @@ namespace hollyfen {
 
 class Game;
 
-// Gives the player the moves or seconds that a friend has sent because the player is stuck. The player receives them once,
-// however the dialog is closed.
+// A friend can send extra moves or seconds to a player who is stuck on a level. This dialog gives them to the player, even if the
+// player presses the close button.
 class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
-    void showHelp(const std::string& levelType, const std::string& friendId); // for the running level
+    void showHelp(const std::string& levelType, const std::string& friendId); // must be called while the level is running
 
 protected:
     std::string parseUIClass() const override { return "Help_Jammed_Friend"; }

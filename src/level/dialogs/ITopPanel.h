@@ -2,11 +2,11 @@
 
 namespace hollyfen {
 
-// A window with the friends' top list of a level.
+// Interface of a window that contains the top list of a level: the player and their friends, sorted by score.
 class ITopPanel {
 public:
     virtual ~ITopPanel() = default;
-    virtual void refreshTopPanel() = 0; // call it when the friends have been loaded
+    virtual void refreshTopPanel() = 0; // must be called after the player's friends have been loaded
 };
 
 } // namespace hollyfen

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Scales a picture to fit into the window's child `holder` and adds it there. Returns the picture; null if there is no texture.
+// Adds a picture to the window's child `holder`, and scales the picture so that it covers this child. Returns the picture, or
+// null if `texture` is null.
 inline rt::Picture* showItemPicture(const Container& window, rt::TexturePtr texture, const char* holder = "booster_image") {
     if (!texture) return nullptr;
     const auto picture = rt::make<rt::Picture>(std::move(texture));

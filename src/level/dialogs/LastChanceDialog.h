@@ -7,9 +7,9 @@ namespace hollyfen {
 class Booster;
 class Game;
 
-// Base class of the dialogs that offer to continue a lost level. If the player accepts, the level continues where it stopped, and
-// `onHideComplete`, which would complete the loss, is not called. While an item is being bought or used, the dialog cannot be
-// closed.
+// Base class of the dialogs that offer extra moves or time when the player has lost a level. If the player accepts, the level
+// continues where it stopped. If the player closes the dialog, `onHideComplete` is called, which reports the lost level. The
+// dialog cannot be closed while an item is being bought or used.
 class LastChanceDialog : public Dialog {
 protected:
     void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
@@ -17,13 +17,14 @@ protected:
     bool lostByCherry() const;
     static bool hasCherryBomb();
 
-    // Shows "use_button" if the player owns the item, otherwise "buy_button". Returns true if the player owns the item.
+    // If the player owns the item, shows "use_button" and returns true. Otherwise shows "buy_button" and returns false.
     bool fillOffer(const std::string& buyLabel = {});
     void buy();
-    virtual void onItemTaken(); // called when the item has been bought or used
-    virtual void onBusy(bool) {}
-    virtual void onNotBought() {}
-    // Closes the dialog and continues the level, if it still exists. `amount` is the data for ADD_MOVES or ADD_TIME.
+    virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
+    virtual void onBusy(bool) {}  // true: an item is being bought or used now
+    virtual void onNotBought() {} // called when a purchase has failed
+    // Closes the dialog. If the level still exists, it continues. `amount` is the data of the event ADD_MOVES or ADD_TIME, see
+    // BubbleEvent.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 

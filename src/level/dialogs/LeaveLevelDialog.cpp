@@ -46,7 +46,7 @@ void LeaveLevelDialog::hideAny() {
 void LeaveLevelDialog::show() {
     if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
     Dialog::show();
-    if (Root3d::instance) Root3d::instance->add(layer()); // moves the dialogs above the level and its panel
+    if (Root3d::instance) Root3d::instance->add(layer()); // moves the layer of all dialogs above the level and its panel
 }
 
 void LeaveLevelDialog::fill() {
@@ -57,8 +57,8 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// True if the running level's targets are already met. This happens in timed levels from level 11 on, because they continue until
-// the time is up.
+// Returns true if the targets of the running level are already met. This only happens in timed levels from level 11 on, because
+// these levels continue until the time is up.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {
@@ -80,7 +80,8 @@ void LeaveLevelDialog::leave() {
         level->endGame(BubbleMain::END_GAME_WIN, false);
     } else if (level) {
         reportLeaving();
-        if (level->field()) level->field()->stopGame(); // otherwise the countdown or a cascade would end the level a second time
+        // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
+        if (level->field()) level->field()->stopGame();
         openLostLevel(level->gdata);
     }
     disarm();

@@ -4,16 +4,16 @@
 
 namespace hollyfen {
 
-// Base class of the two dialogs that ask whether to leave the running level. The level is paused while the dialog is open, and
-// continues when the player closes it. If the player leaves, the dialog for a lost level follows, or the results if the targets
-// are already met.
+// Base class of the two dialogs that ask whether the player wants to leave the running level. The level is paused while the
+// dialog is open, and continues when the player closes the dialog. If the player leaves the level, the next dialog tells them
+// that the level is lost. If the targets are already met, the results dialog opens instead.
 class LeaveLevelDialog : public Dialog {
 public:
-    static void hideAny(); // closes whichever of the two dialogs is open
-    void show() override;  // does nothing once hero mode has started
+    static void hideAny(); // closes QuitLevelDialog or QuitLevelWithAmuletDialog if one of them is open
+    void show() override;  // does nothing during the bonus round (MegaHarvest)
 
 protected:
-    struct Names { // names of children in the layout
+    struct Names { // names of the title and of both buttons in the dialog's layout
         const char *title, *goOn, *leave;
     };
     virtual Names names() const = 0;

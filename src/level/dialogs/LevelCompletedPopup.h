@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The banner over a won level. It closes by itself. It also gives back the life that the start of the level has cost.
+// The banner "level completed", which is shown above the field of a won level. It closes by itself after a second. When it opens,
+// the player gets back the life that the start of the level has cost.
 class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
     void showNormal();
@@ -18,7 +19,7 @@ protected:
 private:
     void greet(const std::string& first, const std::string& second);
 
-    std::string first_, second_; // the two lines of text
+    std::string first_, second_; // first and second line of the text
 };
 
 } // namespace hollyfen

@@ -26,8 +26,8 @@ namespace {
 
 constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
-constexpr double reportDelay = 200; // milliseconds added to the time for the stars before the win is reported
-constexpr int framePeriod = 30;     // milliseconds
+constexpr double reportDelay = 200; // additional delay in milliseconds, after the stars, before the win is reported
+constexpr int framePeriod = 30;     // approximate duration of a frame of TimeoutUtil, in milliseconds
 constexpr int firstBoastingLevel = 10;
 
 } // namespace
@@ -46,7 +46,7 @@ void LevelCompletedResultsDialog::fill() {
     setTextOf("scoreCountText", pointsOf(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // The player's level does not include this win yet, because the win has not been reported.
+    // The win has not been reported to the server yet, so level() still returns the level that the player has just won.
     const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
@@ -65,12 +65,12 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
-    // The report must be sent even if the dialog is closed meanwhile.
+    // The owner of this timer is forever(), because the win must be reported even if the dialog is closed before the timer ends.
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // When this dialog closes, it offers the map lesson. If that happened before the report, the next level was still
-            // locked and the lesson could not start. So offer the lesson again.
+            // When this dialog closes, it starts the tutorial about the map. If the player closed the dialog before the win was
+            // reported, the next level was still locked and the tutorial could not start. Therefore, try again now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }
@@ -146,7 +146,8 @@ void LevelCompletedResultsDialog::hide() {
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
-    if (const auto report = std::exchange(onComplete, nullptr)) report(); // the dialog was closed while it was sliding in
+    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
+    if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
     if (!record_) return;
     EndGameDialogManager::offerMapLesson(record_->level);

@@ -7,12 +7,13 @@ namespace hollyfen {
 
 class Game;
 
-// Shows the results of a won level on the map. The stars appear one after the other.
+// Shows the results of a won level: the score and the earned stars. The dialog opens on the map, and the stars appear one after
+// the other.
 class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds
+    static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds between two stars
 
-    std::function<void()> onComplete; // called after the last star, even if the dialog has been closed by then
+    std::function<void()> onComplete; // called once after the last star has appeared, even if the dialog is already closed
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
     void hide() override;
 
@@ -35,7 +36,8 @@ private:
 
     std::shared_ptr<Game> record_;
     int score_ = 0;
-    int starCount_ = 0, currentStar_ = 1; // number of earned stars; the next star to appear
+    int starCount_ = 0;   // number of stars that the player has earned
+    int currentStar_ = 1; // number of the star that appears next
 };
 
 } // namespace hollyfen

@@ -27,8 +27,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// Milliseconds after a tap during which further taps are ignored, so that only one message is sent. The button does not wait for
-// the response instead, because the social network "OK" does not report failures.
+// After a tap on the button that asks a friend, further taps are ignored for this number of milliseconds, so that only one
+// message is sent. The button cannot simply wait for the response, because the social network "OK" does not report failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -84,7 +84,8 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// Shows the request for permissions, or a friend who can be asked, or no side panel.
+// Shows the side panel. It asks for Facebook permissions if `asksPermission` is true. Otherwise it shows a friend whom the player
+// can ask for help. If there is no such friend, the side panel is hidden.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -104,7 +105,8 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     return dialogBounds_;
 }
 
-// Returns null on VK: VK does not report when a request has been sent, so the game would not know when to give the help.
+// Returns a friend whom the player can ask for help; null: none. Always returns null on the social network "VK", because it does
+// not report whether a request was sent. The game would not know when to give the player the extra moves.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
@@ -155,8 +157,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// While a purchase is running, the dialog has to stay open. The friend's help is then added to the bought item, or is given alone
-// if the purchase fails.
+// Gives the player the extra moves or seconds. If the player is buying something at this moment, the dialog must stay open. In
+// this case, they are given together with the bought item, or alone if the purchase fails.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

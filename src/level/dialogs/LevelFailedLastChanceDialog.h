@@ -6,10 +6,11 @@
 
 namespace hollyfen {
 
-// Offers more moves or time for a lost level: from the player's items, for gold, or from a friend.
+// Offers extra moves or time when the player has lost a level. The player can use an item that they own, buy one for gold, or ask
+// a friend.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // moves or seconds from a friend
+    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds for asking a friend
 
     void showResults(int endCode, const std::shared_ptr<Game>& record);
     rt::Rect dialogBounds() const override;
@@ -35,10 +36,10 @@ private:
     void onPublishGranted();
     void onPermissionsChanged();
 
-    SocApiUserPtr friend_;   // the friend who can be asked; null: none
-    std::size_t cursor_ = 0; // index at which the search for a friend starts
-    double nextAsk_ = 0;
-    int help_ = 0; // moves or seconds that the friend has given
+    SocApiUserPtr friend_;   // the friend whom the player can ask; null: none
+    std::size_t cursor_ = 0; // chooseFriend() starts its search at this index in the list of friends
+    double nextAsk_ = 0;     // time at which the player can ask again, in milliseconds
+    int help_ = 0;           // extra moves or seconds that the player gets for asking a friend
 };
 
 } // namespace hollyfen

@@ -24,10 +24,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr double firstShowing = 30; // milliseconds until a newly created dialog is shown
-constexpr double connectShift = 40; // moves the connect button away from "Play"
+constexpr double firstShowing = 30; // milliseconds between the creation of the dialog and the call of show()
+constexpr double connectShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
-// The level for another attempt. At first this is level 1, because a new player's first level opens without this dialog.
+// The level that restartLevel() starts. The initial value is level 1, because a new player plays this level without seeing this
+// dialog.
 rt::Value kept = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
@@ -35,7 +36,8 @@ void hideLoadingScreen() {
 }
 
 void payForStart(OwnedCall<> then = {}) {
-    Connection::startLevelBeenCalled = false; // may still be set from an earlier level
+    // The flag is still true if the end of an earlier level was not reported. startLevel() would then do nothing.
+    Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
 }
 
@@ -131,7 +133,7 @@ void LevelInfoDialog::onHideCompleteHandler() {
     StuckManager::instance().updateStuckList();
 }
 
-// Enables the map's buttons again, even if the dialog was never shown.
+// Enables the buttons on the map again. This is also necessary if the dialog was destroyed before it appeared.
 void LevelInfoDialog::destruct() {
     if (!disposed() && existing() == this) {
         if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
@@ -143,7 +145,8 @@ void LevelInfoDialog::destruct() {
 void LevelInfoDialog::startLevel() {
     kept = level_;
     WayOut::intoLevel(level_);
-    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // created in advance
+    // Create the first dialog of a timed level in advance.
+    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
     payForStart();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();

@@ -5,14 +5,17 @@
 
 namespace hollyfen {
 
-// Shows the targets of a level and starts it. The class remembers the level for another attempt.
+// Shows the targets of a level. The level starts when the player presses "Start". The class stores the last level, so that the
+// player can try it again.
 class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
 public:
-    static void setLevelData(const rt::Value& level); // the "new_game" record: `id`, `top`
-    static void createAndShow();
-    static void restartLevel(); // call it while the loading screen is visible
+    // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the
+    // friends' results on it.
+    static void setLevelData(const rt::Value& level);
+    static void createAndShow(); // opens the dialog for the stored level
+    static void restartLevel();  // starts the stored level again; must be called while the loading screen is visible
 
-    void showLevelInfo(const rt::Value& level = {}); // without an argument: the remembered level
+    void showLevelInfo(const rt::Value& level = {}); // without an argument, shows the stored level
     void show() override;
     void hide() override;
     void destruct() override;
@@ -33,8 +36,8 @@ private:
     void onInvite();
     void startLevel();
 
-    rt::Value level_; // the level that this dialog shows
-    bool starts_ = false;
+    rt::Value level_;     // the level that this dialog shows
+    bool starts_ = false; // true if the player has pressed "Start"
 };
 
 } // namespace hollyfen

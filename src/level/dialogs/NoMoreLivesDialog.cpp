@@ -37,12 +37,12 @@ bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
 // -- content
 
-// Updates the hearts every second: a player who waits for a life may leave the dialog open for hours.
+// Updates the hearts every second, because a player may leave the dialog open until a new life has regenerated.
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     rt::clock().every(1, this, [this] {
-        if (Display::isGame()) Map::creditLives(); // on the map, the life counter does this
+        if (Display::isGame()) Map::creditLives(); // on the map, the life counter calls this function
         showLives();
     });
 }
@@ -53,7 +53,8 @@ void NoMoreLivesDialog::fill() {
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     followPrice(*this, "buy_button", item(ShopListItems::LIFE));
 
-    const bool firstTime = !std::exchange(filled_, true); // no second "no network" toast when the screen is rotated
+    // fill() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
+    const bool firstTime = !std::exchange(filled_, true);
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
@@ -62,8 +63,8 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// The row always has five hearts, whatever the player's maximum is. The first heart is shown from one life on, all five if no
-// life is missing.
+// Always shows the player's lives as a row of up to five hearts, even if the player can have more than five lives. The first
+// heart is visible if the player has at least one life. All five hearts are visible if no life is missing.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
@@ -108,7 +109,7 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    // A guest has no friends yet and gets a connect button instead.
+    // A guest has no friends to ask. For a guest, offerConnect() replaces the "ask friends" button with a connect button.
     const bool connects = SocialButtons::offerConnect(*this, "ask_button");
     if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
     placeOffer();
@@ -146,8 +147,8 @@ void NoMoreLivesDialog::onPurchased() {
 // -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // Goes to the map even if a life has regenerated meanwhile: the level behind this dialog has ended, and there is no other way
-    // out of it.
+    // The dialog may have been opened in a level that has already ended. If the player has bought nothing, return to the map,
+    // even if a new life has regenerated while the dialog was open. The player could not leave the level in another way.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

@@ -6,12 +6,15 @@
 
 namespace hollyfen {
 
-// Shown when the player wants to play but has no lives left. The player can buy lives, ask friends for them, or buy the amulet of
-// life. If the dialog was opened on the way into a level, a purchase continues to that level.
+// Opens when the player wants to play a level but has no lives left. The player can buy lives, ask friends for lives, or buy the
+// amulet of life. After a purchase, the level that the player wanted to play opens.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
-    static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2; // where the dialog was opened
-    static constexpr const char* RESTART_BOSS = "restartBoss";    // passed instead of a level: play the boss level again
+    // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just
+    // ended.
+    static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2;
+    // Pass this value to showAndStart() instead of a level number if the player wants to play a boss level again.
+    static constexpr const char* RESTART_BOSS = "restartBoss";
 
     static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
@@ -34,11 +37,11 @@ private:
     void onAsk();
     void onPurchased();
 
-    std::string level_; // the level to continue with after a purchase
+    std::string level_; // the level that opens after a purchase; empty: none
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
-    bool livesAreFull_ = false; // true if the buttons are disabled because no life is missing
-    bool asks_ = false;         // true if the dialog for asking friends follows
+    bool livesAreFull_ = false; // true if the buttons are disabled because the player has all lives
+    bool asks_ = false;         // true if the player has pressed "ask friends"; the next dialog then lists the friends
 };
 
 } // namespace hollyfen

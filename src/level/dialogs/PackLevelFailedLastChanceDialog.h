@@ -5,11 +5,12 @@
 
 namespace hollyfen {
 
-// Offers to continue a lost level: sells moves or time together with extra turns for the cherry bombs, at a discount. The game
-// does not use this dialog at present.
+// Sells a discounted pack when the player has lost a level: extra moves or time, together with extra turns for the countdown of
+// the cherry bombs. The game does not use this dialog at present.
 class PackLevelFailedLastChanceDialog : public SingleDialog<PackLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    void showResults(int endCode, const std::shared_ptr<Game>& record, int discount); // percent: 40, 50 or 70
+    // `discount`: 40, 50 or 70 percent. The shop uses the same number as the id of the pack.
+    void showResults(int endCode, const std::shared_ptr<Game>& record, int discount);
 
 protected:
     std::string parseUIClass() const override { return "EndLevelPacks"; }

@@ -4,12 +4,14 @@
 
 namespace hollyfen {
 
-// Shows a person in a dialog: the photo, and a badge above it if the person is a subscriber.
+// Shows the photo of the player or of a friend in a dialog. If this person has the VIP subscription, a badge is shown on the
+// photo.
 struct Portrait {
     std::string photo;
     bool vip = false;
 
     static Portrait ofPlayer();
+    // `holder` and `sticker` are the names of the window's children for the photo and the badge.
     void showIn(const Container& window, const char* holder, const char* sticker) const;
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Warns that leaving the level costs a life.
+// Asks whether the player wants to leave the running level, and warns that this costs a life.
 class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Asks whether to leave the level, if the player has endless lives.
+// Asks whether the player wants to leave the running level. Used instead of QuitLevelDialog if the player has endless lives, so
+// that leaving does not cost a life.
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }

@@ -53,13 +53,14 @@ void RetryLevelDialog::onInvite() {
 // -- closing
 
 void RetryLevelDialog::onHideCompleteHandler() {
-    // If the player has left the level, this call reports it. It must happen before the next attempt starts.
+    // If the player has given up the level, `onClose` reports this to the server. The report must be sent before the level starts
+    // again.
     if (const auto call = std::exchange(onClose, {})) call();
     if (retries_) {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
         rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        WayOut::toMap([level = level, invites = invites_] { // the following dialogs belong on the map
+        WayOut::toMap([level = level, invites = invites_] { // the dialogs that may open now must appear on the map
             WheelOfFortuneManager::instance().checkFailLevel(level);
             if (invites) InviteRequestDialogMobile::getInstance().show();
             offerMiniGame();

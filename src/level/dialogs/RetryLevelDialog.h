@@ -5,16 +5,16 @@
 
 namespace hollyfen {
 
-// Shown after a level was lost or left. It offers another attempt or the way back to the map. The level's screen is still behind
-// it.
+// Opens when the player has lost or left a level. The player can try the level again or return to the map. The level is still
+// visible behind this dialog.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;
-    std::function<void()> onClose; // called when the dialog has been hidden, before the next attempt or the map
-    bool noPossibleMoves = false;  // true if the level ended because no move was possible; changes the text
+    std::function<void()> onClose; // called when the dialog has closed, before the level starts again or the map opens
+    bool noPossibleMoves = false;  // true if the level ended because no move was possible; the dialog then explains this
 
     void show() override;
-    void showNext(); // starts the next attempt; call it while the loading screen is visible
+    void showNext(); // starts the level again; must be called while the loading screen is visible
     void okHandler();
 
 protected:
@@ -27,7 +27,7 @@ protected:
 private:
     void onInvite();
 
-    bool retries_ = false, invites_ = false;
+    bool retries_ = false, invites_ = false; // true if the player has pressed "Try again" or "Invite"
 };
 
 } // namespace hollyfen

@@ -9,33 +9,35 @@ class Dialog;
 class SocNetworkButtonMobile;
 class WallPostImageType;
 
-// Helpers for the buttons with which the player logs in, posts to friends or invites them. These buttons are hidden if the player
-// is a guest who cannot log in.
+// Sets up the buttons for social networks in the dialogs around a level: buttons to log in, to post a message to friends and to
+// invite friends. A guest who cannot log in does not see these buttons.
 class SocialButtons {
 public:
     struct Post {
         std::string message;
         const WallPostImageType* picture;
         const char* tag;
-        int level = 0;      // the level that the post is about, which counts for the quests; 0: none
-        std::string link{}; // JSON text: a list of {text, href}
+        int level = 0;      // number of the level that the message is about; 0: none
+        std::string link{}; // list of records {text, href} as JSON text
     };
 
-    // If the player is a guest, covers `button` with a connect button and returns it; null for other players. The connect button
-    // is removed together with the window's layout.
+    // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button. Otherwise
+    // returns null. The connect button is disposed when the window is closed or rebuilt.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Returns true if the player's friends can be reached. A guest gets a connect button instead. If there is no network, a toast
-    // says so.
+    // Returns true if the player is logged in to a social network and has an internet connection. Otherwise tells the player
+    // about the missing connection, or replaces `button` with a connect button if the player is a guest.
     static bool reachesFriends(Dialog& window, const char* button);
 
-    // Lets `button` call `boast` if `worthIt` is true and the player can log in. Otherwise the button says "Continue" and closes
-    // the window.
+    // Sets up a button with which the player tells friends about a success. The button gets the text `labelKey` and calls
+    // `boast`. If `worthIt` is false or the player cannot use a social network, the button says "Continue" and closes the window.
     static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
-    static void post(Dialog& window, const Post& post); // closes the window; asks for the permission to post if it is missing
+    // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
+    // asks for this permission first.
+    static void post(Dialog& window, const Post& post);
 
-    // Sets up the invite button, the child "btnInvite". If the player cannot log in, the invite button is hidden and `mainButton`
-    // moves to the middle.
+    // Sets up the button "btnInvite", with which the player invites friends. If the player cannot use a social network, this
+    // button is hidden and `mainButton` moves to the middle.
     static void wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite);
 };
 

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Shown at the start of a timed level. The countdown does not run until the player presses "Start". The dialog cannot be closed
-// in another way.
+// Opens at the start of a timed level and shows how much time the player has. The countdown begins when the player presses
+// "Start". The back key does not close this dialog.
 class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
 public:
-    static inline bool onScreenLvOnTime = false; // true while the dialog waits for the player's tap
+    static inline bool onScreenLvOnTime = false; // true until the player has pressed "Start"
 
     void showDialog();
     void hide() override;

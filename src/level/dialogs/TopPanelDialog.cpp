@@ -10,8 +10,9 @@
 namespace hollyfen {
 
 namespace {
-constexpr double roomBelow = 455, roomBeside = 546; // space for the list in portrait and in landscape
-}
+constexpr double roomBelow = 455;  // height of the top list below the dialog on a portrait screen
+constexpr double roomBeside = 546; // width of the top list beside the dialog on a landscape screen
+} // namespace
 
 rt::Rect TopPanelDialog::dialogBounds() const {
     rt::Rect bounds = dialogBounds_;
@@ -23,8 +24,8 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
-// Decides whether the dialog has a top list and space for it. Not called when the screen is rotated, because the network may come
-// or go while the dialog is open.
+// Decides whether this dialog shows a top list and reserves space for it. Do not call this function when the screen is rotated.
+// Otherwise, the list could appear or disappear during the rotation, because the internet connection has changed.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
@@ -75,7 +76,7 @@ void TopPanelDialog::hide() {
     if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
 }
 
-// Adds the list again even if the orientation has not changed: the list lies at the edge of the screen, and its dialog has moved.
+// Creates the top list again after every change of the screen size, because the list lies at the edge of the screen.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
     if (topPanel_) addTopPanel(false);

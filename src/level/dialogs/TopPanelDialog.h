@@ -7,9 +7,9 @@ namespace hollyfen {
 
 class TopFriendsPanel;
 
-// A dialog with the friends' top list of a level in its child `top_holder`. The list slides in after the dialog has opened, and
-// fades out when it closes. The list looks different in portrait and in landscape, so it is replaced when the screen is rotated.
-// There is no list, and no space for it, if the dialog opens without a network or if the player is a guest who cannot log in.
+// Base class of dialogs that show the top list of a level: the player and their friends, sorted by score. The list slides in
+// after the dialog has opened, and fades out when the dialog closes. If there is no internet connection or the player is a guest
+// who cannot log in, the dialog opens without the list and without space for it.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
@@ -18,13 +18,12 @@ public:
 
 protected:
     struct Ranked {
-        int level;
-        // The score of a level that has just been won. It is shown in the player's row.
-        std::optional<int> score;
+        int level;                // number of the level whose top list is shown
+        std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
-    virtual int framesUntilTopPanel() const { return 0; }
-    virtual void onConnected() {} // called when a guest has logged in with the list's connect button
+    virtual int framesUntilTopPanel() const { return 0; } // delay in frames of 1/30 s between the dialog and the list
+    virtual void onConnected() {} // called when a guest has logged in with the connect button of the top list
 
     void setStartDefaultPosAndTween() override;
     void onShowCompleteHandler() override;
@@ -35,7 +34,7 @@ private:
     void addTopPanel(bool slides);
     void removeTopPanel();
 
-    bool hasTopPanel_ = false; // also true if the list will be added later
+    bool hasTopPanel_ = false; // true if the dialog shows a top list or reserves the space for it
     rt::Weak<TopFriendsPanel> topPanel_;
 };
 

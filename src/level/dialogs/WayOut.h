@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// The screen changes that the dialogs before and after a level need, and the check for a remaining life.
+// Functions with which the dialogs before and after a level open the level or return to the map.
 class WayOut {
 public:
-    static bool hasLife(); // true if the player has a life; counts lives that have regenerated during the level
-    // Opens the game screen with a level. `level` is a "new_game" record: `id`, and the friends' results as `top`.
+    static bool hasLife(); // true if the player has at least one life, including lives that have regenerated during the level
+    // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' results on it.
     static void intoLevel(const rt::Value& level);
-    static void handTopToPanel(const rt::Value& level);
-    static void toMap(std::function<void()> then = {}); // shows the loading screen, changes to the map and calls `then`
+    static void handTopToPanel(const rt::Value& level); // passes the friends' results to the next GamePanel
+    static void toMap(std::function<void()> then = {}); // shows the loading screen, then opens the map and calls `then`
 };
 
 } // namespace hollyfen

@@ -7,14 +7,14 @@
 
 namespace hollyfen {
 
-// The title of the dialogs about a level, for example "Level 7".
+// Returns the title of a dialog about a level, for example "Level 7".
 inline std::string levelTitle(int level) { return LangManager::get("game_level") + " " + std::to_string(level); }
 
-// Returns the text key for the player's gender; `man` if the player has no profile.
+// Returns one of two text keys, depending on the player's gender. Returns `man` if the player has no social profile.
 const char* byGender(const char* man, const char* woman);
-std::string playersFirstName(); // in Latin letters
+std::string playersFirstName(); // Russian names are returned in Latin letters
 
-// Converts a score from percent to the points that the dialogs show: 1000 points per percent.
+// A level's score is a percentage, but the dialogs show it as points. Returns the points as text: 1000 points for each percent.
 inline std::string pointsOf(int score) { return std::to_string(std::int64_t(score) * 1000); }
 
 } // namespace hollyfen

@@ -11,14 +11,15 @@ namespace hollyfen {
 namespace {
 constexpr const char* maskLayout = "BoilerMask";
 constexpr double framesPerSecond = 12, glideSeconds = 1;
-constexpr int surface = 5; // height of the waves above the juice
+constexpr int surface = 5; // height of the waves on the surface of the juice
 } // namespace
 
 void BoilerLiquid::created() {
     mask_ = UIParser::parse(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
-    setClip(localBounds()); // needed because the mask's edge pixels continue outside the mask
+    // Hide everything outside the bounds of the mask. The mask repeats its edge pixels there and would not hide the juice.
+    setClip(localBounds());
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
     juice_->setPosition(-1, height_ - surface);
     rt::clock().add(*juice_);

@@ -9,13 +9,13 @@ class FrameClip;
 
 namespace hollyfen {
 
-// The juice in the score's jar. It is visible only inside the jar.
+// The juice in the jar that displays the score. The higher the score, the fuller the jar.
 class BoilerLiquid : public rt::Sprite {
 public:
     ~BoilerLiquid() override;
-    void fill(double share); // moves the surface smoothly; `share`: 0 to 1
-    double level() const;    // distance of the surface from the top of the jar's inside
-    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // the jar's inside, at any fill level
+    void fill(double share); // moves the surface of the juice to a new height; 0: empty jar, 1: full jar
+    double level() const;    // distance between the top of the jar and the surface of the juice
+    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // size of the jar, even if it is not full
 
 protected:
     void created() override;

@@ -6,15 +6,15 @@ namespace hollyfen {
 
 class Booster;
 
-// A button for one booster, with the number that the player owns. It is grey until the player's level unlocks the booster, and
-// while the player can only use a full jug.
+// The button of one booster in a level. It shows how many of these boosters the player owns. The button is grey if the booster is
+// still locked, or if no moves are left and the player can only use a cauldron with a full jug.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}
     const std::shared_ptr<Booster>& booster() const { return booster_; }
     bool hasPicture() const { return bool(selected_); } // a button without a picture ignores taps
     void update();
-    void setArmed(bool on);
+    void setArmed(bool on); // true: the player has selected this booster and is now choosing a cell for it
 
 protected:
     std::string parseUIClass() const override { return "BoosterItemHFMobile"; }
@@ -22,7 +22,7 @@ protected:
 
 private:
     std::shared_ptr<Booster> booster_;
-    rt::Weak<rt::DisplayObject> selected_; // brightens the picture of an armed booster
+    rt::Weak<rt::DisplayObject> selected_; // a layer that makes the picture brighter while the booster is selected
     bool armed_ = false;
 };
 

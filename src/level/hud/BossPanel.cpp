@@ -13,9 +13,10 @@ namespace hollyfen {
 
 namespace {
 
+// The boss's mood gets worse while he loses health. Each mood begins when his health has dropped to `health`.
 struct Mood {
-    int health; // the mood starts at this health
-    const char *frames, *transition;
+    int health;
+    const char *frames, *transition; // names of two animations: the mood, and the change to this mood
 };
 constexpr Mood moods[] = {
     {BossPanel::BOSS_HP_100, "first_state", nullptr},
@@ -25,10 +26,12 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
-constexpr double restSeconds = 0.1;   // pause before the mood returns; otherwise it would flash up between two hits
+// Delay between the end of the "damage" animation and the return of the normal picture. Without this delay, the normal picture
+// would flicker if the boss is hit several times in a row.
+constexpr double restSeconds = 0.1;
 constexpr double footY = 40;          // y of the boss's feet on the stand
-constexpr int heldFrames = 11;        // how long the last picture of the swing is shown
-constexpr double muzzleHeight = 0.35; // start of the shot, as a share of the picture's height
+constexpr int heldFrames = 11;        // number of frames for which the boss holds his arm still after he has swung it
+constexpr double muzzleHeight = 0.35; // y at which a shot starts, as a fraction of the picture's height
 
 } // namespace
 
@@ -121,8 +124,8 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
 }
 
-// Called in every frame. Shows the pictures of the swing one by one, holds the last picture for a while, and then plays the swing
-// backwards.
+// Plays the animation in which the boss swings his arm to shoot. This function is called in every frame and shows the next
+// picture. The last picture is held for a while, then the animation runs backwards.
 void BossPanel::stepShoot() {
     const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
     const int step = ++shootStep_;

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// The boss on his stand in the HUD. His health is 100 minus the score, and his mood depends on his health.
+// Shows the boss on his stand beside the field. His health is 100 minus the score of the level. The less health he has, the worse
+// he looks.
 class BossPanel : public rt::Owner {
 public:
     static constexpr int BOSS_HP_100 = 100, BOSS_HP_75 = 75, BOSS_HP_50 = 50, BOSS_HP_25 = 25;
@@ -13,13 +14,14 @@ public:
     explicit BossPanel(rt::Sprite& bossStand);
     void derstructor();
 
-    void updateBossImage(); // call it after every hit
-    void shoot();           // plays the swing; at its end, BossHitManager launches the shot
+    void updateBossImage(); // must be called each time a collected item hits the boss
+    void shoot();           // lets the boss swing his arm; then BossHitManager launches the shot
 
-    // Positions in stage pixels. Do not store them, because they change while the ground is shaking.
+    // Return the point at which items hit the boss and the point at which his shots start, in stage pixels. Do not store these
+    // positions, because they change while the ground is shaking.
     rt::Point getTargetPoint() const;
     rt::Point getShotStartPoint() const;
-    std::string shownClip() const; // the name of the frames that the player sees
+    std::string shownClip() const; // name of the visible animation
 
 private:
     using Clip = std::shared_ptr<rt::FrameClip>;
@@ -35,11 +37,12 @@ private:
 
     rt::Sprite& stand_; // must outlive this object
     rt::Point bossPoint_;
-    Clip shootClip_, damageClip_, figure_; // from back to front; figure_ shows a mood or the transition to a mood
+    // Three animations, listed from back to front: the boss shoots, is hit, or shows his present mood.
+    Clip shootClip_, damageClip_, figure_;
     std::size_t mood_ = 0, shownMood_ = 0;
-    bool transformationPending_ = false;
-    std::shared_ptr<rt::DelayedCall> rest_; // pause after a hit
-    int shootStep_ = 0;                     // frames since the swing began
+    bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation
+    std::shared_ptr<rt::DelayedCall> rest_; // runs during the delay after the "damage" animation
+    int shootStep_ = 0;                     // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

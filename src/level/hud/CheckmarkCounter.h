@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Marks a target as met: a large check mark flashes up and shrinks to a small one, which stays.
+// The check mark on a target that has been met. It appears in a large size, shrinks and then stays on the target.
 class CheckmarkCounter : public rt::Sprite {
 public:
     void startAnim();

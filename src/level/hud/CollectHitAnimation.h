@@ -6,14 +6,15 @@
 
 namespace hollyfen {
 
-// A splash behind the icon of a target, shown when an item arrives there. Each target uses one object for all its hits.
+// Shows a splash behind the icon of a target when a collected item arrives there. Create one object per target, and call start()
+// for each item.
 class CollectHitAnimation : public rt::Owner {
 public:
     static constexpr double ANIMATION_TIME = 0.3; // seconds
 
     explicit CollectHitAnimation(rt::Sprite& icon);
     ~CollectHitAnimation() override;
-    void start(); // does nothing while the splash is playing
+    void start(); // does nothing while the previous splash is still visible
 
 private:
     void burst();

@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// The last step of a won level, after the banner. It shows nothing and ends the level at once.
+// The last step of a won level, after the banner "level completed". There is no animation for this step: show() ends the level
+// immediately.
 class CookCollectsVegetables {
 public:
     static CookCollectsVegetables& getInstance();

@@ -17,9 +17,9 @@ namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
 constexpr int pulses = 4;
-constexpr double checkCorner = 43; // x and y of the check mark in a target's place
+constexpr double checkCorner = 43; // x and y of the check mark, relative to the place of its target
 
-// Moves the label above the icon's aura and splash, which would cover it.
+// Moves the label with the number to the top. Otherwise, the aura or the splash of the icon would cover the label.
 void raiseLabel(const CounterPanel::Counter& counter) {
     if (counter.label) counter.label->parent()->add(counter.label->shared());
 }
@@ -64,7 +64,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
 }
 
 void CounterPanel::destructor() {
-    counters_.clear(); // must be cleared before the objects to which the counters point are destroyed
+    counters_.clear(); // must come first, because the counters point to objects that are destroyed below
     if (bossPanel) bossPanel->derstructor();
     bossPanel.reset();
     if (checkmarksContainer) checkmarksContainer->dispose();

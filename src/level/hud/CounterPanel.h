@@ -17,7 +17,8 @@ class BossPanel;
 class CheckmarkCounter;
 class CollectHitAnimation;
 
-// Shows the targets of the running level in the four places of the HUD. On boss levels it also shows the boss.
+// Shows the targets of the running level and how many items the player has collected for each target. There is space for four
+// targets. On boss levels, this class also shows the boss.
 class CounterPanel : public LevelTargets::View {
 public:
     static constexpr double ELEMENT_SCALE = 0.4;
@@ -26,8 +27,8 @@ public:
     static inline CounterPanel* instance = nullptr; // the panel of the running level
 
     struct Counter {
-        rt::Sprite* image = nullptr;       // the icon with its auras
-        rt::BitmapText* label = nullptr;   // null on boss levels
+        rt::Sprite* image = nullptr;       // the icon of the target
+        rt::BitmapText* label = nullptr;   // the text with the numbers, for example "3/10"; null on boss levels
         CheckmarkCounter* check = nullptr; // visible when the target is met; null on boss levels
         std::shared_ptr<CollectHitAnimation> splash;
     };
@@ -39,10 +40,10 @@ public:
     void destructor();
 
     std::unique_ptr<BossPanel> bossPanel;
-    rt::SpritePtr checkmarksContainer; // lies above the places
+    rt::SpritePtr checkmarksContainer; // contains the check marks; lies above the places of the targets
 
-    const Counter* counterOf(const std::string& key) const; // null if the target has no place
-    void placeCheckmarks();                                 // call it after the places have moved
+    const Counter* counterOf(const std::string& key) const; // null if the target with this key is not displayed
+    void placeCheckmarks();                                 // must be called after the places of the targets have moved
 
     rt::Point getCounterPosition(const std::string& key) const override;
     void showCount(const RequiredItemVO& item) override;
@@ -52,8 +53,8 @@ private:
     void finish(const Counter& counter);
     void placeCheckmark(const Counter& counter);
 
-    std::vector<rt::Sprite*> places_;
-    std::map<std::string, Counter> counters_; // by the target's key
+    std::vector<rt::Sprite*> places_;         // the places for the targets; some of them may be unused
+    std::map<std::string, Counter> counters_; // the map's key is the key of the target
 };
 
 } // namespace hollyfen

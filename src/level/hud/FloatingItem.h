@@ -5,14 +5,15 @@
 
 namespace hollyfen {
 
-// A word that grows while it rises, then vanishes at once or stays and pulses.
+// A word that appears over the field of a level. It rises and grows. At the end, it disappears, or stays and pulses.
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
-    // `duration`: seconds; 0: one second. `rise`: pixels; 0: the word's own height.
+    // `duration`: seconds; 0 means one second. `rise`: the distance by which the word rises, in pixels; 0 means the height of the
+    // word. `autoDelete`: true if the word disappears at the end.
     void animate(double duration = 0, int rise = 0, bool autoDelete = true);
     double animating() const { return animating_; }
-    void setAnimating(double share); // 0 to 1
+    void setAnimating(double share); // progress of the animation, from 0 to 1
 
 protected:
     void created() override;
@@ -26,14 +27,14 @@ private:
     bool autoDelete_ = true;
 };
 
-// The score of a match. It grows and fades without moving.
+// Shows the score of a match as a number over the field. The number grows and fades out, but does not move.
 class ScoreFloatingItem {
 public:
     static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;
     static constexpr double COMBO_SCORE_SCALE = 1;
 
     ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y);
-    void animate(); // also removes the number at the end
+    void animate(); // starts the animation; the number is disposed at the end
     const rt::DisplayPtr displayObj;
 };
 

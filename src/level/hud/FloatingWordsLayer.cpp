@@ -19,9 +19,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastUpline = 7;
-constexpr int voices = 3; // number of vegetable voices; the first voice is for the second match of a move
+constexpr int voices = 3; // number of voice sounds; they are played for the second, third and fourth match of a move
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
-constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth}; // in field pixels; the word rises from here to the middle
+// Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
+constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
 
 struct Look {
     double size;
@@ -73,7 +74,7 @@ void FloatingWordsLayer::superwords(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
-    moveOnTop(); // must be called first, because the word's position depends on the parent
+    moveOnTop(); // must be called before the word's position is calculated, because it changes the parent of this layer
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
     const rt::Point place = field->convert(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));

@@ -103,7 +103,7 @@ void GamePanel::destruct() {
     if (!isParsed_) return;
     dropBooster();
     boosterButtons_.clear();
-    counters_.reset(); // must be destroyed before the places that it fills
+    counters_.reset(); // must be destroyed before the children of this panel, because it uses them
     if (plate_) plate_->destroy();
     if (instance == this) instance = nullptr;
     prepared_.clear();

@@ -26,30 +26,32 @@ class Game;
 class SocApiUser;
 class VegetablesPanel;
 
-// Everything around the field of a running level: moves or seconds left, the score with its jar and stars, the pictures of the
-// player and friends, the targets, the boosters and the settings. The panel reads the level's data again at every event. Boosters
-// are also bought, aimed and used here. Only one panel exists at a time.
+// Shows everything around the field of a running level: the moves or the time left, the score, the targets, the boosters and the
+// settings button. The panel is updated by events. It also lets the player buy boosters, choose a cell for a booster and use it.
+// Only one GamePanel exists at a time.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
-    static bool stopGame();      // true if the level has ended
-    static inline rt::Value top; // friends' results on the level that starts next: list of {user_id, score}, or absent
+    static bool stopGame(); // does not stop anything; returns true if the level has ended
+    // The results of the player's friends on the level that starts next: a list of records {user_id, score}, or absent.
+    static inline rt::Value top;
 
     GamePanel();
     ~GamePanel() override;
     void destruct() override;
 
-    // Returns how far the jar is filled at a score, from 0 to 1. `targets`: the scores for the three stars.
+    // The higher the score, the fuller the jar beside the field. Returns how full the jar is, from 0 to 1. `targets` contains the
+    // scores at which the player gets the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
-    rt::SpritePtr panelPoints; // the score panel; the field is placed relative to it
-    rt::SpritePtr topLayer;    // lies above the field and carries the settings
-    void onResize();           // positions everything for the current screen size
-    void reorgonizeSettings(); // moves the settings to the top layer
+    rt::SpritePtr panelPoints; // the part of the panel that shows the score; the position of the field depends on it
+    rt::SpritePtr topLayer;    // contains the settings button and the settings panel; lies above the field
+    void onResize();           // arranges the parts of the panel for the current screen size
+    void reorgonizeSettings(); // moves the settings button and the settings panel to `topLayer`
     void destroySettingsUI();
 
-    // Objects that the tutorial points at.
+    // The following functions return objects that the tutorial points at. They return null if there is no panel.
     static rt::DisplayObject* returnMovePanel();
     static rt::DisplayObject* returnVegetablesBg();
     static rt::DisplayObject* returnVegetableFirst() { return targetPlace("count1"); }
@@ -57,25 +59,28 @@ public:
     static rt::DisplayObject* returnBooster(std::string_view name);
     static rt::DisplayObject* returnAcceptBoosterBtn();
 
-    // Positions in stage pixels.
-    rt::Point getClockPosition() const;       // where collected clocks fly to
-    rt::Point returnGlobalPointMoves() const; // where extra moves fly to
+    // Both functions return a position in stage pixels.
+    rt::Point getClockPosition() const;       // extra seconds fly to this point
+    rt::Point returnGlobalPointMoves() const; // extra moves or seconds from a friend fly to this point
 
-    // -- GamePanel_boosters.cpp: boosters are armed, aimed, and then accepted or declined; missing boosters are bought first
-    bool boosterIslelected = false;         // true while an armed booster waits for its target
-    bool acceptBoosterBtnAvailable = false; // only written to the log
+    // -- GamePanel_boosters.cpp. To use a booster, the player taps its button, chooses a cell of the field and taps the "accept"
+    // button.
+    bool boosterIslelected = false;         // true if the player has tapped a booster's button and can now choose a cell
+    bool acceptBoosterBtnAvailable = false; // has no effect; its value is only written to the log
     BubbleCell* cell() const { return target_; }
     bool boosterTargetWasChosen() const { return target_ != nullptr; }
     BoosterCursor* getCursor() const;
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    void deactivateManualBooster(bool clearLevelMark = false); // does nothing while the tutorial is visible
+    // Deselects the selected booster without using it. Does nothing while the tutorial is visible. `clearLevelMark`: also sets
+    // the booster's `isLevelBooster` to false.
+    void deactivateManualBooster(bool clearLevelMark = false);
     void selectBoosterTarget(rt::Point stagePoint);
-    void markBoosterTarget(BubbleCell& cell); // does not check whether the booster may be used there
+    void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell
     void unselectBoosterTarget();
     bool pointOverButtons(rt::Point stagePoint) const;
-    static void useBoosterComplete(); // called when the field has started to apply the armed booster
+    static void useBoosterComplete(); // must be called when the field begins to apply the selected booster
 
 protected:
     std::string parseUIClass() const override;
@@ -141,17 +146,18 @@ private:
     Container* avatar_ = nullptr; // the player's picture
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
-    // Keep the textures of some dialogs loaded, so that these open without a delay.
+    // These objects are never shown. They keep the textures of some dialogs loaded, so that the dialogs open without a delay.
     std::vector<std::shared_ptr<Container>> prepared_;
     std::vector<BoosterButton*> boosterButtons_;
-    std::shared_ptr<Booster> armed_, bought_; // bought_: set until the bought booster is used or dropped
+    std::shared_ptr<Booster> armed_;  // the booster that the player has selected; null: none
+    std::shared_ptr<Booster> bought_; // a booster that the player has just bought in this level and not used yet; null: none
     std::shared_ptr<BoosterCursor> cursor_;
-    BubbleCell* target_ = nullptr;
-    std::unique_ptr<rt::Owner> aiming_; // owns the timers and listeners that exist while a booster is armed
-    bool aimingTouchBegan_ = false;
-    double rearrangedAt_ = -1e9; // when the booster buttons last moved, in milliseconds
-    bool scoreIsStale_ = false;
-    bool harvestIsShown_ = false;
+    BubbleCell* target_ = nullptr;      // the cell that the player has chosen for the selected booster; null: none
+    std::unique_ptr<rt::Owner> aiming_; // owner of all timers and listeners that are needed while a booster is selected
+    bool aimingTouchBegan_ = false;     // true from the beginning to the end of a touch, while a booster is selected
+    double rearrangedAt_ = -1e9;        // time at which the booster buttons moved last, in milliseconds
+    bool scoreIsStale_ = false;         // true if the score has changed and must be displayed in the next frame
+    bool harvestIsShown_ = false;       // true if the frame for the bonus round (MegaHarvest) is already shown
 };
 
 } // namespace hollyfen

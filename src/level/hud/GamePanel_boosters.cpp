@@ -31,7 +31,8 @@
 
 #include <algorithm>
 
-// The booster bar: arms, aims and spends boosters. The field applies their effects.
+// The buttons for boosters beside the field. The player taps a booster and chooses a cell for it. The class BubbleField then
+// applies the effect of the booster.
 namespace hollyfen {
 
 namespace {
@@ -39,13 +40,17 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-constexpr int aimingDelay = 50, wordDelay = 200; // ms; aimingDelay: the tap that arms a booster must not choose a cell
+// Milliseconds between the tap on a booster's button and the moment when the player can choose a cell. Without this delay, the
+// same tap could already choose a cell.
+constexpr int aimingDelay = 50;
+constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
-constexpr double doubleClick = 500; // milliseconds
+constexpr double doubleClick = 500; // longest time between the two taps of a double click, in milliseconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Clears the selection, so that a cell touched while aiming does not become the first half of a swap.
+// Deselects the piece that the player touched in order to choose a cell for a booster. Otherwise, the player's next touch could
+// swap this piece.
 void forgetSelection() {
     SelectionCells::stopGroupSelection();
     field().resetSelectBeforeUseBooster();
@@ -73,8 +78,8 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Returns true for the second tap of a double click. This tap must be ignored, because the first tap has moved the buttons and
-// the second would hit a different button.
+// Returns true if a tap on a button is the second tap of a double click. The second tap must be ignored: the first tap has moved
+// the buttons, so the second tap hits another button than the player intended.
 bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
@@ -107,8 +112,8 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!tryUseInstantBooster(*booster)) armBooster(booster);
 }
 
-// Handles the tap later, when the server has counted the previous booster. The spinner must be hidden even if this panel no
-// longer exists by then.
+// Handles a tap on a booster's button later, because the server has not confirmed the use of the previous booster yet. A spinner
+// is shown until then. The callback must hide the spinner even if this panel no longer exists.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
@@ -152,7 +157,7 @@ void GamePanel::spendBooster(const Booster& booster) {
     Connection::updateBooster(booster.number(), {this, [this](bool) { updateBoosters(); }});
 }
 
-// -- Arming and aiming
+// -- Selecting a booster and choosing its cell
 
 void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
     armed_ = booster;
@@ -190,7 +195,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.began()) aimingTouchBegan_ = true;
     if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(level().level);
-    // The cursor is already at the cell that the tutorial asks for. Dragging must not move it away.
+    // During the tutorial, the player must not drag the booster's cursor away from the right cell.
     if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return;
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);
@@ -224,7 +229,7 @@ void GamePanel::unselectBoosterTarget() {
     for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutTarget);
 }
 
-// -- Using or dropping the armed booster
+// -- Using or deselecting the selected booster
 
 void GamePanel::acceptBooster() {
     Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);

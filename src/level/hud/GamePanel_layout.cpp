@@ -9,21 +9,22 @@
 
 #include <algorithm>
 
-// The layout of the panel in landscape and in portrait. The panel is designed for a screen whose short side is 650 units and
-// whose long side is 975. On a longer screen (`fitScale` above 1) its parts move apart.
+// Arranges the parts of the panel on landscape and portrait screens. The panel is designed for a screen of 975 by 650 units. On a
+// longer screen (`fitScale` above 1), the distances between the parts are larger.
 namespace hollyfen {
 
 namespace {
 
 constexpr int counters = 4;
 constexpr double counterStep = 43;
-// Positions along the booster bar, in portrait (upright) and in landscape (wide): the distance between two boosters, and the
-// place of an armed booster.
-constexpr double stepUpright = 120, stepWide = 98, armedUpright = 242, armedWide = 238;
+// The booster buttons lie in a row on portrait screens ("upright") and in a column on landscape screens ("wide").
+constexpr double stepUpright = 120, stepWide = 98;    // distance between two booster buttons
+constexpr double armedUpright = 242, armedWide = 238; // position of the selected booster, when all other boosters are hidden
 
-// With fewer targets, the plate and the counters lie lower, so that they stay close to the field.
+// Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
 struct Drop {
-    int plate, firstCounter; // firstCounter: from the plate's upper edge
+    int plate;        // distance by which the plate is moved down
+    int firstCounter; // distance between the upper edge of the plate and the first counter
 };
 constexpr Drop drops[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // the index is the number of targets
 
@@ -47,7 +48,7 @@ void GamePanel::onResize() {
     placeSettings();
     if (upright) {
         const double apart = 23 * std::max(fit, 1.0) - 23;
-        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid, which lies above the jar's origin
+        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space above the jar for its lid
         place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
     } else {
         const double apart = 25 * fit - 25;
@@ -63,7 +64,7 @@ void GamePanel::onResize() {
 }
 
 void GamePanel::placeSettings() {
-    if (!Main::settingsPanelInstance) return; // already null if the level has been won
+    if (!Main::settingsPanelInstance) return; // the settings are removed when the level has been won
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
@@ -72,7 +73,8 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// The boosters keep their place on the screen when the whole panel is scaled down.
+// On screens that are nearly square, the whole panel is scaled down. Divide the positions by this scale, so that the boosters
+// stay at the edge of the screen.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();
@@ -92,8 +94,8 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// An armed booster is shown alone, between the decline and accept buttons. In landscape, the space below these three buttons is
-// left free for the open settings.
+// If the player has selected a booster, the other boosters are hidden, and the selected booster lies between the buttons
+// "decline" and "accept". On a landscape screen, the space below these buttons must stay free for the settings panel.
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
     const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);
@@ -117,19 +119,19 @@ void GamePanel::placeCounters() {
 void GamePanel::placeBossCounters() {
     choosePlate();
     const int targets = plate_->countVeg;
-    if (Dim::isPortrait()) { // in one row, in the middle of the screen
+    if (Dim::isPortrait()) { // all counters in one row, in the middle of the screen
         plate_->setPosition(185, 142);
         for (int i = 0; i < counters; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
         place("boss_stand", 325, 154);
     } else { // two counters per row
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale - 8, 487);
-        const int first = targets > 2 ? 506 : 522; // a single row lies in the middle of the plate
+        const int first = targets > 2 ? 506 : 522; // y of the first row, which lies lower if it is the only row
         for (int i = 0; i < counters; ++i) {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }
-        place("boss_stand", 106 + apart, 456); // in landscape the boss stands on the plate; in portrait he looks over it
+        place("boss_stand", 106 + apart, 456); // the boss stands on the upper edge of the plate
     }
 }
 

@@ -22,8 +22,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Shows the moves or the time left, the score with its jar and stars, and the pictures of the player and friends that climb
-// beside the jar.
+// Shows how many moves or seconds are left, and the score. The higher the score, the fuller the jar, and the higher the player's
+// picture climbs beside the jar. Friends' pictures mark the scores that the friends have reached in this level.
 namespace hollyfen {
 
 namespace {
@@ -32,19 +32,20 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The path on which the pictures climb, in units of the score panel.
+// The path beside the jar on which the player's picture climbs, in units of the score panel.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
 constexpr double stickerX = 30, stickerScale = 0.25;
 
-// A friend's picture beside the jar.
+// The picture of a friend beside the jar. Its height shows the friend's score.
 class ProgressAva : public Container {
 protected:
     std::string parseUIClass() const override { return "ProgressAva"; }
 };
 
-// Returns which share of the way from one target to the next is done; 1 if both targets are equal.
+// `score` lies between the scores `from` and `to`. Returns its position between them, from 0 to 1. Returns 1 if `from` and `to`
+// are equal.
 double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
@@ -98,8 +99,7 @@ void GamePanel::createScore() {
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     avatar_ = &score.getChild<Container>("ava");
-    // DisplayObject::setY() does not truncate the position, unlike Container::setY(). The first glide starts from this exact
-    // position.
+    // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
     avatar_->DisplayObject::setY(climbStart - progress(0, scoreTargets_) * climbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
@@ -108,7 +108,7 @@ void GamePanel::createAvatars() {
     });
     const auto sticker = avatar_->add(rt::make<VipSticker>());
     sticker->setPosition(stickerX, 0);
-    sticker->setScale(stickerScale); // the sticker is designed for the larger avatars in dialogs
+    sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
     addFriends();
     score.add(avatar_->shared<Container>()); // moves the player's picture above the friends' pictures
@@ -172,7 +172,8 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Shows all score changes of one frame together. The number pulses at every gain, even if it is less than one percent.
+// Displays the new score once per frame, even if it has changed several times. The number pulses after every change, even if the
+// displayed percentage is the same as before.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);
@@ -205,7 +206,7 @@ void GamePanel::popStar(int number) {
     SoundManager::playSound(MSound::GET_STAR);
 }
 
-// Shows the frame of hero mode around the field, once.
+// When the bonus round (MegaHarvest) has started, shows a special frame around the field. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();

@@ -30,7 +30,7 @@ void MegaHarvesterPanel::show() {
     Log::add("Show", className());
     LevelState::present().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
     const bool waits = std::ranges::find(queue(), shared<Dialog>()) != queue().end() && queue().front().get() != this;
-    if (waits || !takeTurn(Place::Last)) return; // the dialog queue shows the panel later
+    if (waits || !takeTurn(Place::Last)) return; // another dialog is open; show() is called again when that dialog has closed
     PanelOnScreen = true;
     appear();
     setTouchable(true);
@@ -68,7 +68,7 @@ void MegaHarvesterPanel::hide() {
 
 void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
-    Dialog::onHideCompleteHandler(); // frees this panel: its members must not be used after this line
+    Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true;
     if (HelperHF::onHarvestMode()) return;

@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// Announces "hero mode": the panel rises from below, stays for a moment under tinsel and drops away. Then hero mode starts. The
-// panel closes when the level ends.
+// Announces the bonus round (MegaHarvest) at the end of a level. The panel slides in from below, stays for a moment and slides
+// out again. Then the bonus round starts. If the level ends earlier, the panel is closed.
 class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;
-    static inline bool PanelOnScreen = false; // true until the panel has left the screen
+    static inline bool PanelOnScreen = false; // true while the panel is visible
 
     void show() override;
     void hide() override;

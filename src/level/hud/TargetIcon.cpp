@@ -15,7 +15,7 @@ namespace {
 
 struct Aura {
     int subtype;
-    const char *back, *front; // null: none
+    const char *back, *front; // pictures behind and in front of the piece; null: none
     double backScale;
 };
 constexpr Aura auras[] = {
@@ -28,7 +28,8 @@ const Aura* auraOf(int subtype) {
     return aura == std::end(auras) ? nullptr : aura;
 }
 
-// Returns a coloured square if the picture is missing, so that wrong content is noticed.
+// Creates a picture from the texture. If the texture is missing, logs an error and creates a coloured square instead, so that
+// developers notice the missing file.
 rt::DisplayPtr pictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
     rt::DisplayPtr picture;
     if (texture) {

@@ -6,8 +6,7 @@ namespace hollyfen {
 
 struct RequiredItemVO;
 
-// Creates the picture of a target, centred on its origin. A special piece gets its aura. The counters and the dialogs use the
-// same picture.
+// Creates the icon of a level's target. The same icon is used beside the field and in the dialogs. Its origin is its centre.
 rt::SpritePtr makeTargetIcon(const RequiredItemVO& item);
 
 } // namespace hollyfen

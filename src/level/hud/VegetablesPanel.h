@@ -7,10 +7,11 @@
 
 namespace hollyfen {
 
-// The plate behind the target counters. It has five pictures; the number of targets decides which one is shown.
+// The plate behind the target counters. It has five pictures for different numbers of targets. Only one of the pictures is
+// visible.
 class VegetablesPanel : public rt::Sprite {
 public:
-    int countVeg = 0;
+    int countVeg = 0; // number of targets of the level
     std::vector<rt::PicturePtr> bgImagesArr;
     rt::PicturePtr currBGImage; // the visible picture
     void showPanel(int count, bool bossLevel);

@@ -36,7 +36,8 @@ void BossIntroDialog::onHideCompleteHandler() {
 }
 
 void BossIntroDialog::destruct() {
-    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false; // the dialog was never shown, and the map would wait for it forever
+    // If the dialog is destroyed before it has appeared, clear the flag here. Otherwise, the map would not open any other level.
+    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
     SingleDialog::destruct();
 }
 

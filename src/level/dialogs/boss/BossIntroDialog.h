@@ -5,10 +5,10 @@
 
 namespace hollyfen {
 
-// Opens before a boss level instead of LevelInfoDialog. "Start" leads to the choice of extra damage.
+// Replaces LevelInfoDialog for boss levels. When the player presses "Start", the dialog SelectBossDamage opens.
 class BossIntroDialog : public SingleDialog<BossIntroDialog, TopPanelDialog> {
 public:
-    void startNewGame(const rt::Value& level); // the "new_game" record
+    void startNewGame(const rt::Value& level); // `level`: record with the number of the boss level as `id`
     void hide() override;
     void destruct() override;
 
@@ -20,7 +20,7 @@ protected:
 
 private:
     int level_ = 0;
-    bool plays_ = false;
+    bool plays_ = false; // true if the player has pressed "Start"
 };
 
 } // namespace hollyfen

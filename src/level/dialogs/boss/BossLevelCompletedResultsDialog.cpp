@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstBoastingLevel = 11;
-constexpr double reportDelay = 300; // milliseconds
+constexpr double reportDelay = 300; // milliseconds between the opening of the dialog and the report of the win
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
@@ -41,7 +41,8 @@ void BossLevelCompletedResultsDialog::onShare() {
 }
 
 void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
-    if (const auto report = std::exchange(onComplete, nullptr)) report(); // the dialog was closed while it was sliding in
+    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
+    if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
     EndGameDialogManager::waitForAnswer();
 }

@@ -7,10 +7,10 @@ namespace hollyfen {
 
 class Game;
 
-// Shows the results of a won boss level on the map.
+// Shows the results of a won boss level. The dialog opens on the map.
 class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if it is closed by then
+    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if the dialog is already closed
     void showAtEnd(int endCode, const std::shared_ptr<Game>& record);
 
 protected:

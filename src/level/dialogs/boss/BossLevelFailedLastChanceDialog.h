@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Offers more moves for a lost boss level. Friends cannot help here.
+// Offers extra moves when the player has lost a boss level. Unlike in LevelFailedLastChanceDialog, the player cannot ask a friend
+// for moves.
 class BossLevelFailedLastChanceDialog : public SingleDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     void showResults(int endCode, const std::shared_ptr<Game>& record);

@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double reportDelay = 200; // milliseconds
+constexpr double reportDelay = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
 
 void runOnce(std::function<void()>& callback) {
     if (const auto call = std::exchange(callback, nullptr)) call();
@@ -47,7 +47,7 @@ void BossLooseDialog::onCloseTriggeredHandler() {
 }
 
 void BossLooseDialog::onHideCompleteHandler() {
-    runOnce(onComplete); // not called yet if the dialog was closed while it was sliding in
+    runOnce(onComplete); // has not been called yet if the player closed the dialog while it was sliding in
     runOnce(onClose);
     Dialog::onHideCompleteHandler();
 }

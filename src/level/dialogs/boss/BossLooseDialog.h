@@ -7,13 +7,13 @@ namespace hollyfen {
 
 class Game;
 
-// Shown after a boss level was lost or left. It offers another attempt or the way back to the map. The level's screen is still
-// behind it.
+// Opens when the player has lost or left a boss level. The player can try the level again or return to the map. The level is
+// still visible behind this dialog.
 class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
     std::shared_ptr<Game> game;
-    std::function<void()> onClose;    // called once: when the player closes the dialog, or at the latest when it has been hidden
-    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if it is closed by then
+    std::function<void()> onClose;    // called once, when the dialog closes, even if the player tries the level again
+    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if the dialog is already closed
 
     void okHandler();
 

@@ -4,8 +4,9 @@
 
 namespace hollyfen {
 
-// Shown when a boss level has no possible move. It offers another attempt or the map. `onHideComplete` reports the loss, unless
-// the player has a life and tries again.
+// Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map. When
+// the dialog has closed, `onHideComplete` reports the lost level to the server. But if the player has a life left and tries
+// again, the lost level is not reported.
 class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }

@@ -18,7 +18,8 @@
 namespace hollyfen {
 namespace {
 
-struct Option { // the index in `options` is the extra damage
+// A choice in this dialog. The index of an option in the array below is the extra damage.
+struct Option {
     const char* descriptionKey;
     int item, priceWithoutItem;
 };
@@ -37,7 +38,7 @@ bool isFree(int damage) {
     return damage == 0 || firstBoss || (damage == 1 && isVip());
 }
 
-// Called when the loading screen covers everything.
+// Called when the loading screen covers the whole screen.
 void startLevel() {
     static rt::Owner waiting;
     LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
@@ -47,7 +48,9 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             WayOut::intoLevel(Connection::levelData);
         });
-        Connection::startLevelBeenCalled = false; // still set if the previous attempt ended without a possible move
+        // If the level was lost because no move was possible, the loss was not reported. The flag is still true in this case, and
+        // startLevel() would do nothing.
+        Connection::startLevelBeenCalled = false;
         Connection::startLevel(rt::Value::record());
     } else {
         Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
@@ -71,14 +74,14 @@ void SelectBossDamage::fill() {
     showTerms();
 }
 
-// Shows the current prices. Called again while the dialog is open, because a sale or the player's subscription may end.
+// Shows the current prices. Also called while the dialog is open, because a sale or the player's VIP subscription may end.
 void SelectBossDamage::showTerms() {
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
         const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
         setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
-    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // a subscriber always gets at least +1 damage
+    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // disabled for players with the VIP subscription, who get +1 damage for free
     enableButtons(enabled_);
 }
 
@@ -91,7 +94,7 @@ void SelectBossDamage::enableButtons(bool on) {
 void SelectBossDamage::choose(int damage) {
     if (closed() || !enabled_) return;
     if (isFree(damage)) return grant(damage);
-    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell anything for a level that cannot start
+    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who has no life to start the level
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Lets the player choose how much extra damage each vegetable does to the boss, and then starts the boss level. It also opens
-// before another attempt.
+// Opens before a boss level starts, also if the player tries the level again. The player chooses how much extra damage each
+// collected vegetable does to the boss. Then the level starts.
 class SelectBossDamage : public SingleDialog<SelectBossDamage> {
 public:
     static void showSelectBossDamage() { getInstance().show(); }

@@ -6,16 +6,16 @@ namespace hollyfen {
 
 struct QuestConditionsData;
 
-// Shows one target of a level: its picture and the required number.
+// Shows one target of a level: a picture of the item, and how many of these items the player must collect.
 class QuestCondition : public Container {
 public:
-    virtual void setData(const QuestConditionsData& data); // call it only once
+    virtual void setData(const QuestConditionsData& data); // must be called only once
 
 protected:
     std::string parseUIClass() const override { return "QuestConditionMobile"; }
 };
 
-// Shows one target after the level: how many items were collected, or that the target is met.
+// Shows one target when the level has ended: how many items the player has collected, or that the target is met.
 class QuestConditionCollected : public QuestCondition {
 public:
     void setData(const QuestConditionsData& data) override;

@@ -5,11 +5,12 @@
 
 namespace hollyfen {
 
-// A row of targets in the middle of `holder`. It is disposed together with the holder.
+// Shows the targets of a level in a row.
 class QuestConditions : public rt::Sprite {
 public:
-    static constexpr int SLOT = 220; // width of a target (190) and the gap
+    static constexpr int SLOT = 220; // distance between two targets; each target is 190 wide
 
+    // Both functions create a row and place it in the middle of `holder`. The row is disposed together with the holder.
     static QuestConditions& makeTargetConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
     static QuestConditions& makeResultsConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
 };

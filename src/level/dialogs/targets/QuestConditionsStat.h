@@ -9,15 +9,15 @@ namespace hollyfen {
 
 struct QuestConditionsData {
     RequiredItemVO item;        // the target: its key, its piece or cell, and the required number
-    int questCurrentValue = -1; // number of collected items; -1: unknown
+    int questCurrentValue = -1; // how many items the player has collected; -1: unknown
 };
 
 // Prepares the targets of a level for the dialogs that show them.
 class QuestConditionsStat {
 public:
     QuestConditionsStat() = delete;
-    // Returns the targets in the order of the level's counters, without targets that have no picture. `collected`: list of {id,
-    // count}.
+    // Returns the targets in the same order as in the level. Targets without a picture are left out. `collected` is a list of
+    // records {id, count}: the key of a target, and the number of collected items.
     static std::vector<QuestConditionsData> getConditionsDataList(const rt::Value& level, const rt::Value& collected = {});
 };
 
