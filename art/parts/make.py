@@ -1,14 +1,18 @@
 #!/usr/bin/env python3
-"""Draws the parts that exist in several sizes or colours: buttons, ribbons, panels, slide-outs, progress bars, flags.
+"""Draws the parts that exist in several sizes or colours: buttons, ribbons, panels, slide-outs, progress bars and flags.
 
-Run it after changing a shape, a colour or the sizes at the end. Everything else here is drawn by hand.
+Run this script after you have changed a shape, a colour or the sizes at the end of the script. All other parts in this folder are
+drawn by hand.
 """
 from pathlib import Path
 
 SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {w} {h}" width="{w}" height="{h}">\n'
 FINE = '<filter id="fine" x="-20%" y="-20%" width="140%" height="140%"><feGaussianBlur stdDeviation="1.5"/></filter>'
 
-# face: light, body, shade; pressed: edge, middle, edge; then ink, lip, the light under the lip, rim light, shadow of a pressed face
+# The colours of each button:
+# - the front from top to bottom: light, body, shade
+# - the front of a pressed button from top to bottom: edge, middle, edge
+# - the outline, the lower edge, the light on the lower edge, the light on the rim, the shadow on a pressed front
 BUTTONS = {
     "green": (("#c8f55e", "#7cd534", "#3fa82c"), ("#5cb02a", "#6cc634", "#58b830"), "#124a20", "#1f7d2b", "#6fd048", "#eeffa8", "#17692a"),
     "orange": (("#ffe27a", "#ffac2c", "#ee760c"), ("#ee8816", "#fc9e26", "#f08a18"), "#6a2205", "#b4460a", "#ffb04e", "#fff4bc", "#a83c08"),
@@ -31,7 +35,7 @@ def write(name, title, w, h, defs, body):
 
 
 def button(colour, w, state):
-    """A face 108 high that stands on its lip; pressed it sinks by 8. The text's middle is at 48, or 56 when pressed."""
+    """Draws a button with a height of 108. If it is pressed, its front is 8 lower. The middle of the text is at y = 48, or 56 if pressed."""
     face, pressed, ink, lip, lip_light, rim, shadow = BUTTONS[colour]
     title = f"{colour.capitalize()} button, {w} wide, {state}"
     gloss = '<linearGradient id="gloss" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#fff" stop-opacity=".85"/><stop offset="1" stop-color="#fff" stop-opacity=".12"/></linearGradient>'
@@ -63,7 +67,7 @@ def button(colour, w, state):
 
 
 def round_button(colour, state):
-    """A disc of 112 for one icon; the icon's middle is at (56, 52), or (56, 60) when pressed."""
+    """Draws a round button for one icon, 112 x 112. The middle of the icon is at (56, 52), or (56, 60) if the button is pressed."""
     face, pressed, ink, lip, lip_light, rim, shadow = BUTTONS[colour]
     title = f"{colour.capitalize()} round button, {state}"
     if state == "down":
@@ -90,7 +94,7 @@ def round_button(colour, state):
 
 
 def ribbon(w):
-    """The band of 120 high; its text has its middle at 51 and stays 80 clear of both ends."""
+    """Draws a ribbon with a height of 120. The middle of its text is at y = 51. The text must be at least 80 away from both ends."""
     write(f"ribbon_{w}", f"Ribbon header, {w} wide", w, 120, [
         '<linearGradient id="silk" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#c98af2"/><stop offset=".16" stop-color="#a55ae0"/><stop offset=".6" stop-color="#8236c0"/><stop offset="1" stop-color="#5d1f98"/></linearGradient>',
         '<linearGradient id="tail" x1="0" y1="0" x2="1" y2=".2"><stop offset="0" stop-color="#9a4cd2"/><stop offset=".6" stop-color="#6a28a6"/><stop offset="1" stop-color="#42126e"/></linearGradient>',
@@ -110,7 +114,7 @@ def ribbon(w):
 
 
 def panel(w, h):
-    """Wood round paper, as on the dialog boards but lighter, for the plates of the level screen."""
+    """Draws a panel for the screen of a level: paper in a wooden frame, which is lighter than the frame of a dialog."""
     write(f"panel_{w}x{h}", f"Small panel, {w} x {h}", w, h, [
         '<linearGradient id="wood" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#f0b566"/><stop offset=".3" stop-color="#d08a44"/><stop offset=".7" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>',
         f'<clipPath id="page"><rect x="15" y="15" width="{w - 30}" height="{h - 30}" rx="17"/></clipPath>',
@@ -126,7 +130,7 @@ def panel(w, h):
 
 
 def slide(h):
-    """The board of a slide-out, 126 wide: round at both ends, so that its foot hides behind the round button that opens it."""
+    """Draws the board of a slide-out, 126 wide. Both ends are round, so that the lower end fits behind the round button that opens it."""
     write(f"slide_{h}", f"Board of a slide-out, {h} high", 126, h, [
         '<linearGradient id="wood" x1="0" y1="0" x2="1" y2="0"><stop offset="0" stop-color="#f0b566"/><stop offset=".3" stop-color="#d08a44"/><stop offset=".7" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>',
         f'<clipPath id="page"><rect x="13" y="13" width="100" height="{h - 26}" rx="50"/></clipPath>',
@@ -142,7 +146,7 @@ def slide(h):
 
 
 WHITE, RED, BLUE, GREEN, YELLOW = "#fffdf4", "#e4322c", "#2f5cc0", "#2a9a48", "#ffcc2a"
-# bands of each flag, from the top or the left, with their share of the width
+# The bands of each flag, from top to bottom ("rows") or from left to right ("columns"), each with its relative width.
 FLAGS = {
     "ru": ("rows", ((WHITE, 1), (BLUE, 1), (RED, 1))),
     "de": ("rows", (("#3a2622", 1), (RED, 1), (YELLOW, 1))),
@@ -160,7 +164,7 @@ EMBLEMS = {
 
 
 def flag(language):
-    """A round badge of 76 that stands for a language."""
+    """Draws a round flag for a language, 76 x 76."""
     along, bands = FLAGS[language]
     unit, at, body = 76 / sum(share for _, share in bands), 0, []
     for colour, share in bands:
@@ -181,7 +185,7 @@ def flag(language):
 
 
 def progress(w):
-    """Three layers: trough, fill (clip its width) and glass, each 56 high."""
+    """Draws the three layers of a progress bar, each with a height of 56: trough, fill and glass. The game clips the width of the fill."""
     write(f"progress_trough_{w}", f"Progress bar, {w} wide: trough", w, 56, [
         '<linearGradient id="wood" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#f0b566"/><stop offset=".5" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>', FINE,
         f'<clipPath id="tube"><rect x="12" y="12" width="{w - 24}" height="32" rx="16"/></clipPath>',
