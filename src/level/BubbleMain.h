@@ -114,14 +114,14 @@ private:
     void onTutorialComplete();
     void onFirstStepAfterTutorial();
 
-    // _time
+    // -- BubbleMain_time.cpp
     void tick();
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
     void playOn(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
 
-    // _end
+    // -- BubbleMain_end.cpp
     bool isSpent() const; // true if no moves are left; on timed levels: if no time is left
     bool conditionForWinner();
     bool conditionForLoser();

@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// Timed levels after this level have no bonus round. There, the player continues until the time is up, even if the targets are
-// met.
+// The last timed level that has a bonus round. On later timed levels, the player continues until the time is up, even if the
+// targets are already met.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 

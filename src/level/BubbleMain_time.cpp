@@ -87,9 +87,9 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog while the player is buying something, because it would close the purchase dialog. This function
-    // is called during a purchase if the payment moves the program to the background. The countdown has already been stopped in
-    // this case.
+    // Do not open the quit dialog while the player is buying something. Otherwise, the quit dialog would close the purchase
+    // dialog. A payment can move the program to the background, which also calls this function. The countdown has already been
+    // stopped in this case.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {

@@ -95,7 +95,7 @@ private:
     std::vector<RequiredItemVO> elements_;
     std::set<int> requiredTypes_;
     std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
-    int required_ = 0, counted_ = 0;   // sums over all targets: items to collect, and items collected so far
+    int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
     double bonus_ = 0;                 // part of the score that was added by addingScore()
     // Items that are flying to a counter, and items that have arrived. The address alone does not identify an item, because a new
     // object can get the address of a freed object. The OwnerRef tells the two objects apart.

@@ -157,8 +157,9 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Gives the player the extra moves or seconds. If the player is buying something at this moment, the dialog must stay open. In
-// this case, they are given together with the bought item, or alone if the purchase fails.
+// Gives the player the extra moves or seconds for asking a friend. If the player is buying something at this moment, the dialog
+// must stay open until the purchase has ended. The player then gets the extra moves or seconds together with the bought item, or
+// alone if the purchase has failed.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

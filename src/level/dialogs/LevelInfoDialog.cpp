@@ -145,7 +145,7 @@ void LevelInfoDialog::destruct() {
 void LevelInfoDialog::startLevel() {
     kept = level_;
     WayOut::intoLevel(level_);
-    // Create the first dialog of a timed level in advance.
+    // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
     if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
     payForStart();
     LevelLoadingPanel::getInstance().show();

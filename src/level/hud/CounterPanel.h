@@ -54,7 +54,7 @@ private:
     void placeCheckmark(const Counter& counter);
 
     std::vector<rt::Sprite*> places_;         // the places for the targets; some of them may be unused
-    std::map<std::string, Counter> counters_; // the map's key is the key of the target
+    std::map<std::string, Counter> counters_; // the counters, by the keys of their targets
 };
 
 } // namespace hollyfen

@@ -142,7 +142,7 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
 void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     if (!texture) return;
     rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
-    icon.setClip(icon.localBounds()); // photos are often not square
+    icon.setClip(icon.localBounds()); // hides the edges of photos that are not square
     const auto picture = rt::make<rt::Picture>(std::move(texture));
     UIParser::fitIn(picture, icon);
     picture->setAlpha(0);

@@ -81,7 +81,8 @@ void SelectBossDamage::showTerms() {
         const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
         setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
-    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // disabled for players with the VIP subscription, who get +1 damage for free
+    // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
+    getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
     enableButtons(enabled_);
 }
 
