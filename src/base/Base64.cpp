@@ -24,7 +24,7 @@ constexpr std::array<int, 256> values = [] {
 std::string Base64::Encode(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
-        if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff); // the high surrogate
+        if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff); // the high surrogate's low byte
         bytes += char(character & 0xff);
     }
 
@@ -46,7 +46,7 @@ std::string Base64::Encode(std::string_view text) {
 std::string Base64::Decode(std::string_view text) {
     std::string bytes;
     std::uint32_t bits = 0;
-    int held = 0; // bits that are not written yet
+    int held = 0; // number of bits that are decoded but not yet in `bytes`
     for (const char character : text) {
         const int value = values[static_cast<unsigned char>(character)];
         if (value == foreign) continue;

@@ -5,12 +5,12 @@
 
 namespace hollyfen {
 
-// Base64 in the game server's format: a line feed follows every 76 characters, even at the end of the text.
+// Base64 in the game server's format: a line feed follows every 76 characters. Only a last line that ends with "=" has none.
 class Base64 {
 public:
-    // Encodes only the low byte of each character. Escape all non-ASCII characters in JSON before you pass it.
+    // Encodes only the low byte of each character. Before you encode JSON, escape its non-ASCII characters.
     static std::string Encode(std::string_view text);
-    // Returns the decoded bytes. Characters outside the Base64 alphabet are skipped, including "=".
+    // Returns the decoded bytes. Skips "=" and all characters that do not occur in Base64.
     static std::string Decode(std::string_view text);
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// CRC-32, used to turn names and ids into short numbers.
+// The checksum CRC-32. The game uses it to turn names and ids into short numbers.
 class CRC32 {
 public:
     static std::uint32_t checkSum(std::string_view bytes);

@@ -4,7 +4,8 @@ namespace hollyfen {
 
 class Config {
 public:
-    static constexpr double TEXT_FIELD_SCALE_TIME = 0.2; // seconds in which a pulsing text grows, and then shrinks again
+    // Texts can pulse: they grow for this many seconds, and then shrink for the same time.
+    static constexpr double TEXT_FIELD_SCALE_TIME = 0.2;
 };
 
 } // namespace hollyfen

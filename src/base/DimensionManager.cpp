@@ -18,16 +18,16 @@ namespace {
 
 using rt::devices::Orientation;
 
-constexpr double checkEvery = 2000;     // milliseconds
-constexpr int framesWithoutButtons = 5; // after the screen was rotated
+constexpr double checkEvery = 2000;     // milliseconds between two checks of the device's orientation
+constexpr int framesWithoutButtons = 5; // how long the buttons stay disabled after a rotation of the screen
 constexpr int leastWidthOfHD = 640;
 constexpr double tabletInches = 3;
 constexpr double defaultDensity = 160;
 
-// Owns the listeners and timers that init() starts. They end when the next init() replaces this object.
+// Owns the listeners and timers that init() starts. They end when the next call of init() replaces this object.
 struct Watch : rt::Owner {
-    bool systemOrientOn = false;                // the system has asked to rotate the screen
-    std::optional<Orientation> prevOrientation; // a new device orientation that only one check has found so far
+    bool systemOrientOn = false;                // true if the system has asked to rotate the screen
+    std::optional<Orientation> prevOrientation; // the device's new orientation, if only one check has found it so far
 };
 std::unique_ptr<Watch> watch;
 
@@ -51,12 +51,12 @@ void measure() {
 
 void finishResize() {
     rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    measure(); // again, because the window's size changes in every frame while the player drags its edge
+    measure(); // the size may have changed again since onResize(), because the player may still be dragging the window's edge
     rt::stage().setVisible(true);
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
-// Returns the screen orientation in which the picture is upright on a device with this orientation.
+// Returns the screen orientation in which the player sees the game upright while the device has the orientation `device`.
 std::optional<Orientation> matching(Orientation device) {
     switch (device) {
     case Orientation::Upright: return Orientation::Upright;
@@ -83,14 +83,14 @@ const char* nameOf(Orientation orientation) {
 
 void turnScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
-    // OnClear::Keep, because the buttons would stay disabled if TimeoutUtil::clearQueue dropped this call.
+    // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
     TimeoutUtil::timeout(
         watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
     rt::device().facts->turnScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-// True while something is on the screen that must not be rotated.
+// Returns true while the screen must not be rotated, for example because it shows a web page.
 bool mustStay() { return WebBrowser::onScreen || Shell::get().refusesTurn(); }
 
 void checkOrientation() {
@@ -130,7 +130,7 @@ void DimensionManager::init() {
     const auto screen = rt::device().facts->screen();
     const std::string system = rt::device().facts->system();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
-    // Dim::HD is not updated when the window is resized, because only one size of the pictures is installed.
+    // Dim::HD does not change when the window is resized, because only one size of the pictures (HD or SD) is installed.
     Dim::HD =
         screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 

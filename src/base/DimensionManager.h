@@ -5,10 +5,11 @@
 
 namespace hollyfen {
 
-// Writes the size of the screen to `Dim` and dispatches RESIZE one frame later. Until then, the last frame stays visible.
+// When the size of the screen changes, this class writes the new size to `Dim` and dispatches RESIZE a moment later. Until
+// RESIZE, the screen keeps showing the last frame.
 //
-// Also rotates the screen. The system's own rotation is always refused, because it could interrupt an animation. Instead, the
-// game rotates the screen when two checks in a row find the device in the same new orientation.
+// This class also rotates the screen when the player turns the device. The operating system must not do that, because it could
+// interrupt an animation. The game rotates the screen as soon as two checks in a row find the same new orientation of the device.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};
@@ -17,13 +18,14 @@ public:
     static constexpr const char* PORTRAIT = "DimensionManager.PORTRAIT";
     static constexpr const char* LANDSCAPE = "DimensionManager.LANDSCAPE";
 
-    static inline bool ButtonsDisable = false; // true for a few frames after the screen was rotated
+    static inline bool ButtonsDisable = false; // true for a few frames after a rotation of the screen
 
-    static void init(); // must be called before the first screen is shown; a second call starts over
+    static void init(); // must be called before the game shows anything
     static void onResize(const rt::Event* event = nullptr);
-    // Called if only pictures of the other size are installed; must be called before any picture is loaded.
+    // Changes Dim::HD. Called if only the pictures of the other size (HD or SD) are installed. Must be called before any picture
+    // is loaded.
     static void setHD(bool on);
-    static void turnOnAutoOrient();      // called when the loading screen has faded out
+    static void turnOnAutoOrient();      // called after the loading screen has faded out
     static rt::Dispatcher& dispatcher(); // dispatches RESIZE
 };
 

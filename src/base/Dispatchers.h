@@ -4,14 +4,16 @@
 
 namespace hollyfen {
 
-// The application's global event dispatchers. Higher layers use the functions named in the comments.
+// The application's global event dispatchers.
 class Dispatchers {
 public:
-    static rt::Dispatcher& gui() { // Display::GLOBAL_DISPATCHER(), for GuiEvent
+    // Dispatches the events of the class GuiEvent. Display::GLOBAL_DISPATCHER() returns the same dispatcher.
+    static rt::Dispatcher& gui() {
         static rt::Dispatcher dispatcher;
         return dispatcher;
     }
-    static rt::Dispatcher& network() { // Connection::GLOBAL_DISPATCHER(), for NetworkEvent and BodyEvent
+    // Dispatches NetworkEvent and BodyEvent. Connection::GLOBAL_DISPATCHER() returns the same dispatcher.
+    static rt::Dispatcher& network() {
         static rt::Dispatcher dispatcher;
         return dispatcher;
     }

@@ -4,11 +4,11 @@ namespace hollyfen {
 
 class GameConstants {
 public:
-    static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // only players above this level can use the wheel
+    static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // completing this level unlocks the wheel of fortune
     static constexpr int FIRST_LEVEL_WITH_QUESTS = 16;
     static constexpr int COUNT_COINS_FOR_FRIEND = 1;
 
-    // The first level on which the boss can place each kind of obstacle. BossHitManager needs these values in ascending order.
+    // The first level on which the boss can place each kind of obstacle. The levels must be in ascending order.
     static constexpr int LEVEL_TO_HIT_STONE_RED = 30;
     static constexpr int LEVEL_TO_HIT_STONE_GREEN = 30;
     static constexpr int LEVEL_TO_HIT_LEAVES = 45;

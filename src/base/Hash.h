@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// A dictionary that keeps its entries in insertion order. It searches them one by one, so use it only for a few entries, such as
-// the friends in an invitation.
+// A dictionary that keeps its entries in insertion order. Each lookup compares all keys one by one, so use this class only for a
+// few entries.
 template <class Key, class T>
 class Hash {
 public:

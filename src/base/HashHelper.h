@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class HashHelper {
 public:
-    // Splits `hash` into chunks of `size` entries. The last chunk contains the rest and may be empty.
+    // Splits `hash` into chunks of `size` entries. The last chunk contains the remaining entries and may be empty.
     template <class Key, class T>
     static std::vector<Hash<Key, T>> cutIntoChunks(const Hash<Key, T>& hash, int size) {
         std::vector<Hash<Key, T>> chunks(1);

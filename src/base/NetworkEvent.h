@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Events of the connection to the game server and of the social networks. Their values are in `data`. Listeners must take an
-// rt::Event&, because some callers dispatch a plain rt::Event.
+// Events of the connection to the game server and of the social networks. The field `data` contains the event's value. Listeners
+// must take an rt::Event&, not a NetworkEvent&, because some of these events are dispatched as a plain rt::Event.
 class NetworkEvent : public rt::Event {
 public:
     // Dispatched on PellSocApi::GLOBAL_DISPATCHER().
@@ -15,16 +15,16 @@ public:
     static constexpr const char* FRIENDS_LIST_LOADED = "friends_list_loaded";
     // Dispatched on Connection::GLOBAL_DISPATCHER().
     static constexpr const char* AUTH_OK = "auth_ok";
-    static constexpr const char* UPDATE_USER = "update_user";                   // data: the user record of a response, or none
-    static constexpr const char* UPDATE_USER_BOOSTERS = "update_user_boosters"; // data: the list of booster records, or none
-    static constexpr const char* UPDATE_STOCK = "update_stock";                 // the sale in the shop may have changed or ended
+    static constexpr const char* UPDATE_USER = "update_user";                   // data: the player's record; may be absent
+    static constexpr const char* UPDATE_USER_BOOSTERS = "update_user_boosters"; // data: list of boosters; may be absent
+    static constexpr const char* UPDATE_STOCK = "update_stock"; // a sale in the shop may have begun, changed or ended
     static constexpr const char* LANG_READY = "lang_ready";
     static constexpr const char* FRIEND_COLLECTED = "friend_collected";
-    static constexpr const char* UNJAMMED_FRIEND = "unjammed_friend"; // data: a record with the friend's `id`
+    static constexpr const char* UNJAMMED_FRIEND = "unjammed_friend"; // data: record with the friend's `id`
     static constexpr const char* JAMMED_FRIENDS_UPDATED = "jammed_friends_updated";
     static constexpr const char* APP_PRODUCTS_LOADED = "app_products_loaded";
     static constexpr const char* PRELOADER_END = "preloader_end";
-    // Dispatched by the object that has changed, such as QuestManager.
+    // Dispatched by single objects instead of a global dispatcher. For example, QuestManager dispatches QUEST.
     static constexpr const char* V_ACTION_CHANGE = "v_action_change";
     static constexpr const char* QUEST = "quest";
     static constexpr const char* NET_CHECKED = "net_checked";

@@ -8,8 +8,9 @@
 
 namespace hollyfen {
 
-// Gives access to one of the device's modules. `init` forwards the module's reports as events of the class `Report`. Before
-// `init`, `dispatcher` and `call` throw an exception. `call` also throws if the device does not support the module.
+// Gives access to one native module of the device, for example to the store's billing. `init<Report>()` must be called first.
+// From then on, `dispatcher()` dispatches the module's events as objects of the class `Report`. `call()` throws an exception if
+// the device does not support the module.
 class OrvoExtension {
 public:
     using Module = std::shared_ptr<rt::devices::Module>;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Sets the point around which an object is rotated and scaled. The object keeps its place unless it is already rotated.
+// Sets an object's pivot, the point around which the object is rotated and scaled. The object does not move on the screen, unless
+// it is already rotated.
 class PivotPoint {
 public:
     static void center(rt::DisplayObject& object) { setToPoint(object, object.localBounds().centre()); }

@@ -15,13 +15,13 @@
 namespace hollyfen {
 namespace {
 
-// The names of all stores that are open.
+// Names of all open stores.
 std::set<std::string, std::less<>> opened;
 
-// Login records are kept in the system's credential storage, not in the normal stores.
+// Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
-    std::string saved;
+    std::string saved; // the record as JSON, as it was last saved
 };
 std::map<std::string, Login, std::less<>> logins;
 
@@ -90,16 +90,17 @@ void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
         for (const std::string& name : opened) clearStore(name);
     } else {
-        getStoreData(store); // opens the store, so that "all" includes it from now on
+        getStoreData(store); // opens the store, so that a later clear("all") includes it
         clearStore(store);
     }
 }
 
 void SharedManager::flushData() {
     saveLogins();
-    static bool told = false; // true if the player already knows that saving fails
+    static bool told = false; // true if an alert has already told the player that saving fails
     if (rt::stores().flush()) return void(told = false);
-    for (const std::string& name : opened) // unsaved changes stay in memory until the next flush
+    // The changes that could not be written stay in memory until the next flush.
+    for (const std::string& name : opened)
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
     if (std::exchange(told, true)) return;
@@ -107,7 +108,7 @@ void SharedManager::flushData() {
     case rt::Stores::Obstacle::FullDisk:
         return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, [] {
             flushData();
-            told = false; // if the next flush fails, show an alert again
+            told = false; // show the alert again if a later flush fails
         });
     case rt::Stores::Obstacle::ReadOnly: return StorageAlerts::cannotSave();
     case rt::Stores::Obstacle::Locked: return StorageAlerts::saveLocked();

@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 // Named key-value stores for settings and saved games. A store is opened on first use and stays open. Changes are written to disk
-// by `flushData` and by the event BodyEvent::SAVE_PROGRESS.
+// when somebody calls `flushData` or dispatches BodyEvent::SAVE_PROGRESS.
 class SharedManager {
 public:
     static constexpr const char* LANG = "lang";
@@ -21,15 +21,16 @@ public:
     static constexpr const char* KEY_LAST_SN_CONNECT = "me/last_sn_connect";
     static constexpr const char* KEY_COMPETITION = "CompetitionDialog";
 
-    static void init();                                                        // must be called first
+    static void init();                                                        // starts to listen for BodyEvent::SAVE_PROGRESS
     static rt::Value getSetting(std::string_view store, std::string_view key); // an absent value if the key does not exist
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
-    // Returns the stored value, even if it is null or false. If the key does not exist, stores and returns `byDefault`, unless
-    // that is null.
+    // Returns the stored value, even if the value is null or false. If the key does not exist, returns `byDefault` and, unless
+    // `byDefault` is null, also stores it.
     static rt::Value getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault = nullptr);
     static bool hasData(std::string_view store, std::string_view key);
-    static rt::Value getStoreData(std::string_view store); // not a copy: changing the record changes the store
-    static void clear(std::string_view store = "all");     // "all": all stores that are open
+    // Returns the store's record itself, not a copy: a change to this record is a change to the store.
+    static rt::Value getStoreData(std::string_view store);
+    static void clear(std::string_view store = "all"); // deletes all values of one store, or of all open stores ("all")
     static void flushData();
 };
 

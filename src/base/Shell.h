@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// The interface through which base/, assets/ and toolkit/ call the application. This default implementation has no screens, no
-// player and no network. The game replaces it at startup, see GameShell.
+// The interface through which base/, assets/ and toolkit/ call the game. At startup, the game passes its own implementation
+// (GameShell) to `set`. The default implementation in this class has no screens, no player and no servers.
 class Shell {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete";
@@ -19,35 +19,39 @@ public:
     static void set(Shell& shell) { present() = &shell; } // `shell` must never be destroyed
     virtual ~Shell() = default;
 
-    // The screens.
-    virtual rt::Dispatcher& application() { return nobody_; } // dispatches the two events above
-    virtual bool isPlaying() const { return false; }          // true on the screen of a level or of the mini-game
-    virtual bool refusesTurn() const { return false; }        // true if the screen must not be rotated now
-    virtual void freezeAll() {}                               // disables touches on everything below a window
+    // -- screens
+
+    virtual rt::Dispatcher& application() { return nobody_; } // dispatches RESIZE_RECALCULATION_COMPLETE and SCREEN_LEFT
+    virtual bool isPlaying() const { return false; }          // true while a level or the mini-game is on the screen
+    virtual bool refusesTurn() const { return false; }        // true while the screen must not be rotated
+    virtual void freezeAll() {}                               // disables touches on the map behind the windows
     virtual void unfreezeAll() {}
     virtual void onLauncherFaded() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
 
-    // Elements of layouts that only the game can provide. Null: the element is left out.
+    // Return elements that occur in layouts but that only the game can create. If the result is null, the element is left out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
     virtual rt::DisplayPtr countersPlate() { return nullptr; }
 
-    // The windows.
+    // -- windows
+
     virtual bool holdsWindowsBack() const { return false; }
     virtual bool refusesHideAll() const { return false; }
-    virtual void onWindowBuilt() {} // called again when the window is rebuilt
+    virtual void onWindowBuilt() {} // called again whenever the window is rebuilt
     virtual void onWindowShown() {}
     virtual void onWindowLeft(const std::string& /*className*/) {} // called before the window's `onHideComplete`
     virtual void onAllHidden() {}
     virtual void onShade(bool /*onScreen*/) {}
 
-    // The player and the network.
+    // -- the player and the servers
+
     virtual int playerLevel() const { return 1; }
-    virtual std::string networkLanguage() const { return {}; } // the social network's language; empty for a guest
+    virtual std::string networkLanguage() const { return {}; } // the player's language in the social network; empty for a guest
     virtual std::string languageServer() const { return {}; }
     virtual bool isOnline() const { return true; }
 
-    // The start.
+    // -- the start of the game
+
     virtual void onRemoteConfig(const rt::Value& /*config*/) {}
     virtual void onLoadingStep(std::string_view /*step*/, std::string_view /*detail*/ = {}) {}
     virtual void onFirstLaunch() {}

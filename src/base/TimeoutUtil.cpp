@@ -12,25 +12,27 @@ namespace hollyfen {
 namespace {
 
 struct Entry {
-    double remaining = 0; // frames at BASE_FPS
+    double remaining = 0; // number of frames until the call, at BASE_FPS frames per second
     rt::OwnerRef owner;
-    std::function<void()> call; // empty if called or dropped; walk() then removes the entry
+    std::function<void()> call; // empty after the call was made or dropped; walk() then removes the entry
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// The game step in which walk() last ran: each step counts once, even if several instances call walk().
+// Number of the game step in which walk() last ran. Several instances may call walk() in the same step, but only the first call
+// may count down.
 std::uint64_t walkedIn = 0;
 
 void walk() {
     if (std::exchange(walkedIn, rt::steps::current()) == rt::steps::current()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
-    const std::size_t count = queue.size(); // delays that are added by the calls below start with the next frame
+    const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
         if (queue[i].remaining > 0) {
             queue[i].remaining -= step;
             continue;
         }
-        const Entry due = std::exchange(queue[i], {}); // remove it first, or a call that throws would be repeated in every frame
+        // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
+        const Entry due = std::exchange(queue[i], {});
         if (due.call && due.owner) rt::guarded("frame-counted delay", due.call);
     }
     std::erase_if(queue, [](const Entry& entry) { return !entry.call; });
@@ -44,7 +46,7 @@ void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> ca
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // do not erase entries, because walk() may be running
+    for (Entry& entry : queue) // only empty the entries instead of erasing them, because walk() may be running
         if (entry.onClear == OnClear::Drop) entry = {};
 }
 

@@ -6,22 +6,24 @@
 
 namespace hollyfen {
 
-// Delays calls by a number of frames. 30 frames are always one second, whatever the real frame rate is. A call is dropped if its
-// owner no longer exists. Time in the background does not count.
+// Calls functions after a delay, which is given as a number of frames. 30 of these frames are always one second, whatever the
+// real frame rate is. A call is dropped if its owner no longer exists. While the game is in the background, the delay does not
+// pass.
 class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;
-    static inline double frameRate = 60; // real frames per second
+    static inline double frameRate = 60; // game steps per second
     enum class OnClear { Drop, Keep };
 
     static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
-    // Drops all pending calls except those with OnClear::Keep, for example a call that enables the buttons again.
+    // Drops all pending calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
+    // that enables the buttons again.
     static void clearQueue();
 
-    void init(); // starts counting frames
+    void init(); // starts to count frames for all pending calls
 
 private:
-    static TimeoutUtil& whilePending(); // an instance that counts frames only while calls are pending
+    static TimeoutUtil& whilePending(); // returns an instance that counts frames only while calls are pending
     void onFrame();
 };
 

@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-std::int64_t serverOffset = 0; // the device's clock minus the server's
+std::int64_t serverOffset = 0; // seconds by which the device's clock is ahead of the server's clock
 
 } // namespace
 

@@ -13,9 +13,9 @@ public:
     static void setTime(std::uint32_t serverSeconds);
     static std::uint32_t time();
 
-    static std::string formatTime(double seconds);      // "1:02:05"
-    static std::string formatTimeShort(double seconds); // the two largest units in words
-    static std::string getDateInDays(double seconds);   // in days, rounded up
+    static std::string formatTime(double seconds);      // for example "1:02:05"
+    static std::string formatTimeShort(double seconds); // for example "1 day 2 hours", "2 hours 5 minutes" or "5 minutes"
+    static std::string getDateInDays(double seconds);   // for example "3 days"; rounded up
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Build switches and the version number in the forms that logs, requests and store keys use.
+// Build settings, and the game's version number in the forms that the log, the server requests and the saved settings use.
 class VersionGame {
 public:
     static constexpr bool SECURE = true; // true: the bodies of server requests and responses are Base64-encoded
@@ -16,7 +16,7 @@ public:
     static std::string getVersionWithBuild();
     static std::string doAntiCache(const std::string& url);
     static std::string getPlatform();
-    static std::string numeric(const std::string& dotted); // used by getVersion
+    static std::string numeric(const std::string& dotted); // converts "1.3.60" to "100300600"
 };
 
 } // namespace hollyfen

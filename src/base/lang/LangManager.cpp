@@ -36,7 +36,7 @@ std::size_t placeOf(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
-rt::RequestId loading = 0; // request for a language that does not ship with the game
+rt::RequestId loading = 0; // id of the request that downloads a language which is not part of the installed game
 
 void announce() {
     Log::add("dispatch LANG_READY");
@@ -47,7 +47,7 @@ void announce() {
 void loadInstead(const std::string& reason) {
     Log::e("[LangManager] load ::", LangManager::language, reason);
     if (LangManager::language == LangManager::EN)
-        announce(); // there is no other fallback, but the game must go on
+        announce(); // even English is not available, but the game waits for LANG_READY
     else
         LangManager::load();
 }
@@ -112,7 +112,7 @@ std::string LangManager::fill(const std::string& text, std::vector<rt::Value> ar
 }
 
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
-    static const std::regex group(R"(\[(.+?)\])"); // does not match across lines
+    static const std::regex group(R"(\[(.+?)\])"); // the brackets must be in the same line
     const std::string text = get(key);
     std::string chosen;
     auto from = text.cbegin();
@@ -139,7 +139,7 @@ std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys,
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
-    std::vector<std::string> forms; // forms without a text are left out
+    std::vector<std::string> forms; // only the forms that have a text in this language
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
@@ -184,8 +184,8 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    // The device's language is English or not supported by the servers. The social network may know which language the player
-    // prefers.
+    // The device's language is English, or the servers do not support it. In this case, use the player's language in the social
+    // network, if it is known.
     const std::string network = Shell::get().networkLanguage();
     return !network.empty() && network != EN ? network : language;
 }

@@ -19,35 +19,38 @@ public:
     static constexpr const char* ES = "es";
     static constexpr const char* PT = "pt";
     static constexpr const char* IT = "it";
-    // In the order in which the language button switches between them.
+    // All languages, in the order in which the language button selects them.
     static constexpr std::array ALL{RU, EN, DE, FR, ES, PT, IT};
     static const std::vector<std::string> QUEST_COMPLETE_TAGS;
 
-    static inline std::string language; // code of the loaded language
+    static inline std::string language; // code of the current language, for example "en"
 
-    static void load(const std::string& wanted = EN); // dispatches LANG_READY when the texts are loaded
-    static std::string get(std::string_view key);     // "{key}" if there is no such text
-    // Replaces {0}, {1} ... in the text with the arguments. If the only argument is a list, its items are used.
+    static void load(const std::string& wanted = EN); // dispatches LANG_READY after the texts are loaded
+    static std::string get(std::string_view key);     // returns "{key}" if the key has no text
+    // Returns the text in which {0}, {1} ... are replaced by the arguments. If the only argument is a list, the list's items are
+    // the arguments.
     template <class... Args>
     static std::string getText(std::string_view key, const Args&... args) {
         return fill(get(key), {rt::Value(args)...});
     }
-    // Texts can contain forms like "[his|her]". Uses the first form if `sex` is "2" (male), otherwise the second.
+    // Texts can contain a male and a female form: "[his|her]". Returns the text with the first form if `sex` is "2" (male),
+    // otherwise with the second form.
     static std::string getSexText(std::string_view key, std::string_view sex);
     static std::string getRandomTagFrom(const std::vector<std::string>& keys);
     static std::string getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number = -1);
-    // Returns the plural form for `number` by the rule of Slavic languages. `keys` are the texts for one, few and many.
+    // Returns the plural form that belongs to `number` by the rule of Slavic languages. `keys` contains the keys of three texts:
+    // the forms for one, few and many.
     static std::string getForms(int number, const std::vector<std::string>& keys);
-    static std::string getDays(int count); // the word "day" in the right form, without the number
+    static std::string getDays(int count); // returns only the word: "day" for 1, "days" for 2
     static std::string getHour(int count);
     static std::string getMinutes(int count);
-    static std::string getDate(int seconds);             // a duration in its largest unit, rounded up, like "3 days"
-    static std::string getSimpleDateString(int seconds); // "25:01:01"
+    static std::string getDate(int seconds);             // a duration in a single unit, rounded up: "3 days"
+    static std::string getSimpleDateString(int seconds); // a duration: "25:01:01"
     static std::string getLanguageOfPriority();          // the language code that is sent to the servers
 
     static void setNextLang();
     static bool isValidLang(std::string_view code);
-    static std::string currentUIFrame(); // the language button's frame for the current language
+    static std::string currentUIFrame(); // name of the language button's picture for the current language
 
 private:
     static std::string fill(const std::string& text, std::vector<rt::Value> args);

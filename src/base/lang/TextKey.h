@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Marks a text key that is not passed to `LangManager` directly, but through a table or a parameter: "life_sent"_text. The test
-// suite Names needs this mark to find the key. Without the mark, the suite reports the text as unused.
+// Marks the key of a text: "life_sent"_text. Use this mark if the key is in a table or a parameter, and not directly in a call of
+// `LangManager`. A test searches the source code for the keys of all texts. Without the mark, it reports the text as unused.
 constexpr const char* operator""_text(const char* key, std::size_t) { return key; }
 
 } // namespace hollyfen

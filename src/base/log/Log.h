@@ -9,9 +9,9 @@
 
 namespace hollyfen {
 
-// The application's log: "log.txt" in the player's folder. "log.old.txt" is the log of the previous run. The arguments of a call
-// become one line, separated by spaces. The log is sent to the servers with error reports, so never log a key, a token, a
-// password or the query of a URL.
+// The game's log file: "log.txt" in the player's folder. "log.old.txt" is the log of the previous run. Each call writes one line,
+// which contains all arguments, separated by spaces. The log is sent to the servers with error reports, so never log a key, a
+// token, a password or the query of a URL.
 class Log {
 public:
     template <class... Parts>
@@ -35,13 +35,13 @@ public:
         write("N", {text(parts)...});
     }
 
-    static inline bool toTerminal = true; // also write to stderr; in the game only with the option --log
+    static inline bool toTerminal = true; // true: also write the log to stderr; main() sets this with the option --log
     static void writeBufferToFile();
     static void processCrashLog() {}
-    static rt::Value getLoggerData(); // record with the texts `log` and `oldLog`; a text is null if its file does not exist
+    static rt::Value getLoggerData(); // returns the texts of both files as `log` and `oldLog`; null: no such file
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // Returns the value as a short line of JSON. If the value is a text, the text must contain JSON; otherwise an exception is
-    // thrown.
+    // Returns the value as one line of JSON, shortened to 3000 characters. A value that is a text must itself contain JSON.
+    // Otherwise an exception is thrown.
     static std::string optimize(const rt::Value& value);
 
 private:

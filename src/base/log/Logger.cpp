@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t leastWritten = 10; // characters; a buffer must be longer than this to be written
+constexpr std::size_t leastWritten = 10; // a buffer with so few characters is not written to the file
 
 std::string localDate() {
     const int zone = rt::timeZoneMinutes();
@@ -23,7 +23,7 @@ std::string localDate() {
 
 Logger::Logger() {
     if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
-    // Create the file now: if it were missing at the next start, the old log would not be replaced.
+    // Create the file now. If it were missing at the next start, OLD_FILE_NAME would still contain the log of an earlier run.
     rt::storage().append(FILE_NAME, "");
     append(localDate());
 }
@@ -50,12 +50,13 @@ void Logger::writeBufferToFile() {
         failing_ = false;
         return;
     }
-    if (std::exchange(failing_, true)) buffer_.resize(bytes); // drop the error message of a repeated failure
+    if (std::exchange(failing_, true)) buffer_.resize(bytes); // if writing fails repeatedly, keep only the first error message
     characters_ = rt::utf8::length(buffer_);
     if (characters_ > MAX_CHARACTERS) dropOldest();
 }
 
-// Drops half of the buffer. If the disk is full, this avoids a failed write for every new line.
+// Drops the older half of the buffer. Otherwise the buffer would stay full while the file cannot be written, and every new line
+// would cause another attempt to write.
 void Logger::dropOldest() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Buffers lines and writes them in blocks, because a file access for each line would be slow. If the process is killed, the
-// buffer is lost, so call `writeBufferToFile` regularly.
+// Collects lines in a buffer and writes them to the log file in blocks, because a file access for each line would be slow. If the
+// process is killed, the buffer is lost. Therefore, call `writeBufferToFile` regularly.
 class Logger {
 public:
     static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written immediately
@@ -25,9 +25,9 @@ private:
     void dropOldest();
 
     std::string buffer_;
-    std::size_t characters_ = 0; // in the buffer
-    bool writing_ = false;       // prevents recursion, because a failed write logs an error
-    bool failing_ = false;       // the last write failed
+    std::size_t characters_ = 0; // number of characters in the buffer
+    bool writing_ = false;       // true during a write; prevents recursion, because a failed write logs an error
+    bool failing_ = false;       // true if the last write failed
 };
 
 } // namespace hollyfen

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The log of the statistics client. The methods below write nothing until `overrideLogMethod` sets an outlet for them.
+// The log of the statistics client. A method such as `e` writes nothing until `overrideLogMethod("e", outlet)` has set the
+// function that receives its messages.
 class SimpleLogger {
 public:
     using Outlet = std::function<void(const std::vector<std::string>& parts)>;
@@ -32,7 +33,7 @@ public:
         write('e', {parts...});
     }
 
-    static bool overrideLogMethod(const std::string& name, Outlet outlet); // false if there is no method with this name
+    static bool overrideLogMethod(const std::string& name, Outlet outlet); // returns false if there is no method `name`
 
 private:
     static void write(char outlet, const std::vector<std::string>& parts);

@@ -5,10 +5,11 @@
 
 namespace hollyfen {
 
-// The ids of all sounds, and the names of their files.
+// The ids of all sounds, and the names of the sound files.
 class MSound {
 public:
-    // Music, for `playMusic`.
+    // -- music, for SoundManager::playMusic
+
     static constexpr const char* MUSIC_LOBBY = "lobby";
     static constexpr const char* MUSIC_GAMEPLAY = "gameplay";
     static constexpr const char* MUSIC_GAMEPLAY_ALT = "gameplay_alt";
@@ -20,18 +21,22 @@ public:
     static constexpr const char* THEME_MIMESWEEPER = "themeMinesweeper";
     static constexpr const char* MINER_LOOSE = "minerLoose";
 
-    // A loop, for `playAmbientSound`.
+    // -- ambient sound, for SoundManager::playAmbientSound
+
     static constexpr const char* CAULDRON_BREWS = "sound_boilerBrews";
 
-    // Effects with several variants. The caller appends the number of the variant to the id.
-    static constexpr const char* UPLINE = "upline";                              // 1 to 7
-    static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // _1 to _3
-    static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // _1 to _3
-    static constexpr const char* FALSE_PASSAGE = "wrong_0";                      // 1 to 4
-    static constexpr const char* BOX_BROKEN = "soundBoxBroken_";                 // 1 to 3
-    static constexpr const char* GET_STAR_IN_MINESWEEPER = "star_get_window";    // 1 to 3
+    // -- effects with several variants
 
-    // Interface and rewards.
+    // These constants are only the beginning of an id. The caller appends the number of the variant.
+    static constexpr const char* UPLINE = "upline";                              // "upline1" to "upline7"
+    static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // "veg_voice_joy_1" to "veg_voice_joy_3"
+    static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // "veg_voice_surp_1" to "veg_voice_surp_3"
+    static constexpr const char* FALSE_PASSAGE = "wrong_0";                      // "wrong_01" to "wrong_04"
+    static constexpr const char* BOX_BROKEN = "soundBoxBroken_";                 // "soundBoxBroken_1" to "soundBoxBroken_3"
+    static constexpr const char* GET_STAR_IN_MINESWEEPER = "star_get_window";    // "star_get_window1" to "star_get_window3"
+
+    // -- user interface and rewards
+
     static constexpr const char* CLICK = "click";
     static constexpr const char* SWAP = "swap";
     static constexpr const char* DIALOG_SHOW = "dialog_show";
@@ -48,7 +53,8 @@ public:
     static constexpr const char* WHEEL_TICK = "wheel_tick";
     static constexpr const char* WHEEL_PRIZE = "wheel_prize";
 
-    // Boosters.
+    // -- boosters
+
     static constexpr const char* SELECT_BOOSTER = "selectBooster";
     static constexpr const char* BOOSTER_MOVES = "boosterMoves";
     static constexpr const char* BOOSTER_EXTRA = "boosterExtra";
@@ -57,7 +63,8 @@ public:
     static constexpr const char* BOOSTER_CAT = "boosterCat";
     static constexpr const char* RAIN_DROP = "rainDrop";
 
-    // Special pieces.
+    // -- special pieces
+
     static constexpr const char* TRANSFORM_TO_SUPERBOMB = "transformToSuperBomb";
     static constexpr const char* TRANSFORM_TO_TL_BOMB = "transformToTLBomb";
     static constexpr const char* USE_T_BOMB = "use_T_bomb";
@@ -70,7 +77,8 @@ public:
     static constexpr const char* USE_SUPER_PUMPKIN = "useSuperPumpkin";
     static constexpr const char* USE_SUPER_AUBERGINE = "useSuperAubergine";
 
-    // Pieces and cells that change.
+    // -- changes of pieces and cells
+
     static constexpr const char* UPGRADE_WORM = "upgradeWorm";
     static constexpr const char* UPGRADE_BUTTERFLY = "upgradeButterfly";
     static constexpr const char* UPGRADE_LEAVES = "upgradeLeaves";
@@ -86,7 +94,8 @@ public:
     static constexpr const char* SWAMP_EXPANSION = "swampExpansion";
     static constexpr const char* SWAMP_REMOVE = "swampRemove";
 
-    // Creatures, the boss and collected items.
+    // -- creatures, the boss and collected items
+
     static constexpr const char* WORM_CREEP = "wormCreep";
     static constexpr const char* WORM_EAT = "wormEat";
     static constexpr const char* WORM_DIE = "wormDie";
@@ -107,19 +116,20 @@ public:
     static constexpr const char* BUG_FLY_ATTACK = "sound_bugFlyAttack";
     static constexpr const char* BUG_HIT_COUNTER = "sound_bugHitCounter";
 
-    // The mini-game.
+    // -- the mini-game
+
     static constexpr const char* MINER_BOMB = "minerBomb";
     static constexpr const char* MINER_OPEN = "minerOpen";
     static constexpr const char* MINER_STAR = "minerStar";
     static constexpr const char* MINER_WIN = "minerWin";
 
-    // The game plays these ids, but they have no file: they are silent on purpose.
+    // The game plays these two sounds, but they have no sound file. They are silent on purpose.
     static constexpr const char* INGREDIENT = "ingredient";
     static constexpr const char* ZOOM_IN = "zoom_in";
 
-    // Maps each id to the name of its file, without the extension.
+    // Maps the id of each sound to the name of its file, without the extension.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
-    static std::string getGamePlayTrackName(); // returns one of the two tracks for levels at random
+    static std::string getGamePlayTrackName(); // returns a random one of the two music tracks for levels
 };
 
 } // namespace hollyfen

@@ -16,12 +16,12 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-std::string lastTrack_; // the last requested track; it starts when the player switches music on
+std::string lastTrack_; // id of the last requested music; starts when the player switches the music on
 std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;
 
 bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
-// Writes the setting to disk immediately, because the system may kill the game at any time.
+// Writes the setting to disk immediately, because the operating system may kill the game at any time.
 void store(const char* key, bool on) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
     SharedManager::flushData();
@@ -70,7 +70,7 @@ void SoundManager::turnMusicOnOff() {
         rt::sound().stopMusic();
 }
 
-// Plays a sound only once per frame, because several copies at the same time would be too loud.
+// Plays the same sound only once per game step. If it were played several times at once, it would be too loud.
 void SoundManager::playSound(const std::string& id) {
     if (!soundEnabled || !isFirstNow(id)) return;
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
@@ -82,7 +82,7 @@ void SoundManager::playPostSounds() {
     for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
 }
 
-// Stops the previous track, because only one track can play at a time.
+// Stops the previous music, because only one piece of music can play at a time.
 void SoundManager::playMusic(const std::string& id, bool loop) {
     if (id == lastTrack_) return;
     rt::sound().stopMusic();
@@ -91,7 +91,7 @@ void SoundManager::playMusic(const std::string& id, bool loop) {
     if (const std::string* file = fileOf(id))
         rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, loop ? 0 : 1);
     else
-        lastTrack_.clear(); // there is no track to restart later
+        lastTrack_.clear(); // without a file, there is no music to restart later
 }
 
 void SoundManager::stopSound(const std::string& id) {
@@ -112,7 +112,7 @@ void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLU
 void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
 
 void SoundManager::playAmbientSound(const std::string& id, bool loop) {
-    if (!soundEnabled) return; // switching effects on later does not start the sound
+    if (!soundEnabled) return; // if the player later switches the sounds on, this sound does not start
     if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
     try {
         ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);

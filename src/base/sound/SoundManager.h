@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Plays effects, music (one track at a time) and ambient loops. The player can switch off effects and music separately. Both are
-// off until `loadPreferences` has read the settings.
+// Plays sound effects, ambient sounds and music. Only one piece of music plays at a time. The player can switch the sounds and
+// the music off separately. Both are off until `loadPreferences` has read the player's settings.
 class SoundManager {
 public:
     static constexpr double SOUND_VOLUME = 0.8;
@@ -19,14 +19,14 @@ public:
     static void turnMusicOnOff();
 
     static void playSound(const std::string& id);
-    // Queues the sound of a change on the field. The field plays all queued sounds in its next frame, each sound only once.
+    // Adds a sound to a queue. In the next game step, the playing field plays all sounds in this queue, each sound only once.
     static void addPostSound(const std::string& id);
     static void playPostSounds();
 
-    // Replaces the current track; if `id` already plays, it continues.
+    // Replaces the current music. If the music `id` is already playing, it simply continues.
     static void playMusic(const std::string& id, bool loop = true);
-    static void stopSound(const std::string& id); // stops the music if `id` is the current track
-    static void pause(bool stop);                 // true: silence; false: resumes effects, restarts the music
+    static void stopSound(const std::string& id); // stops the music if `id` is the current music
+    static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and ambient sounds
     static void doSilenceMusic();
     static void doLoudMusic();
 
