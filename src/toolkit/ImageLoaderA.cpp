@@ -24,8 +24,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double shortestPause = 1000,
-                 longestPause = 60'000; // milliseconds between two attempts
+constexpr double shortestPause = 1000, longestPause = 60'000; // milliseconds before a failed download is repeated
 constexpr std::size_t largestDownload = std::size_t(4) << 20;
 constexpr int largestSide = 2048;
 constexpr const char* unknownFriend = "defaultAvatarFriend";
@@ -35,11 +34,11 @@ struct Download {
     ImageLoaderA::Loaded callback;
     std::function<bool()> isWanted;
     std::function<void()> onNothing = {};
-    // `due`: time of the next attempt, as returned by rt::milliseconds(). `pause`: milliseconds to wait after the next failure.
+    // `due`: when to start the download, in the time of rt::milliseconds(). `pause`: milliseconds to wait after the next failure.
     double due = 0, pause = shortestPause;
 };
 
-// The downloads from one host. Only one of them runs at a time.
+// The downloads from one server. Only one of them runs at a time.
 struct Line {
     std::deque<Download> queue;
     bool isBusy = false;
@@ -47,9 +46,9 @@ struct Line {
 };
 
 struct Loader : rt::Owner {
-    std::map<std::string, Line> lines;             // by host, so that a slow host does not delay the others
-    std::map<std::string, rt::TexturePtr> avatars; // by URL
-    std::set<std::string> empty;                   // URLs without a picture
+    std::map<std::string, Line> lines;             // one for each server, so that a slow server does not delay the others
+    std::map<std::string, rt::TexturePtr> avatars; // the key is the URL
+    std::set<std::string> empty;                   // URLs at which there is no picture
 };
 Loader& loader() {
     static std::unique_ptr<Loader> all;
@@ -69,7 +68,7 @@ void finish(Download download, const rt::HttpResult& result, Line& line) {
     if (!picture && !saysThatNothingIsThere(result.status)) {
         download.due = rt::milliseconds() + download.pause;
         download.pause = std::min(2 * download.pause, longestPause);
-        return line.queue.push_back(std::move(download)); // to the end of the queue, so that the other downloads come first
+        return line.queue.push_back(std::move(download)); // at the end of the queue, so that the other downloads come first
     }
     try {
         if (picture) return download.callback(*picture);
@@ -85,7 +84,7 @@ void startNext(Line& line) {
     std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // offline: retry all downloads as soon as the network is back
+    if (!isOnline) // without internet connection: repeat all downloads as soon as the connection is back
         for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
     const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
     if (!isOnline || next == line.queue.end()) {
@@ -168,9 +167,9 @@ rt::TexturePtr keep(const std::string& url, const rt::Bitmap& picture) {
 void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (url.empty()) return Log::add("url == null");
     const auto showOwn = [](const char* name, rt::Sprite& holder) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); };
-    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // a person without a photo
+    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // this URL means "no photo"
     if (hasNone || loader().empty.contains(url)) return showOwn(unknownFriend, container);
-    // The game itself also sends gifts, with this text instead of an avatar's URL.
+    // Some gifts come from the game itself, not from a friend. They contain this text instead of the URL of an avatar.
     if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container);
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 

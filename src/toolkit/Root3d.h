@@ -4,20 +4,20 @@
 
 namespace hollyfen {
 
-// The root of the display tree. Everything that the game shows is inside one container, so that an effect can shake or rotate the
-// whole screen by moving a single object. A listener on the root gets every touch on the screen, unless the root is not
-// touchable.
+// The root of the game's display tree. Everything that the game shows is inside `gameContainer()`, so that an effect can shake or
+// rotate the whole screen by moving a single object. Listeners on the root receive every touch on the screen, unless touches are
+// disabled by `setTouchable(false)`.
 class Root3d : public rt::Sprite {
 public:
-    static inline Root3d* instance = nullptr; // null until the display engine has started
+    static inline Root3d* instance = nullptr; // null before the game has created the root
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // Returns a layer above the game, for messages after which the game cannot continue. Once this layer exists, the root always
-    // stays touchable.
+    // Returns a layer in front of the game. It shows error messages after which the game cannot continue. After the first call,
+    // touches can no longer be disabled, so that the player can use the message.
     rt::Sprite& front();
     void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
-    // These functions add and remove children of the game container, not of the root itself.
+    // The following functions add and remove children of `gameContainer()`, not of the root itself.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
     void removeChildren(bool dispose = false, int from = 0, int to = -1) { gameContainer_->removeChildren(dispose, from, to); }

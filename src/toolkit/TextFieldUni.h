@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// A text in the font of the game's language. The font changes when the language changes. The requested font name and `bold` are
-// ignored, because only the language's own font has all the letters.
+// A text field whose font depends on the game's language. When the player switches the language, the font changes, too. The
+// arguments `fontName` and `bold` are ignored, because only the language's own font contains all its letters.
 class TextFieldUni : public rt::Text {
 public:
     TextFieldUni(double width, double height, std::string text = {}, const std::string& fontName = "Verdana", double size = 12,
                  rt::Color color = 0, bool bold = false);
-    void setFormat(rt::TextFormat format); // ignores the font name and `bold`
+    void setFormat(rt::TextFormat format); // ignores the format's font name and its field `bold`
 
     static std::string fontOfLanguage();
 

@@ -29,14 +29,14 @@ namespace {
 constexpr int highestSheet = 2048, frameGap = 2;
 
 std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
-    // Never destroyed, because a window may outlive all static objects.
+    // The records are never destroyed, because a window may outlive all static objects.
     static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>;
     return records;
 }
 
 constexpr std::size_t mostKeptBytes = 24 << 20;
 
-// Records that no element uses any more. The most recently used record comes first.
+// Records that no element uses at the moment. The most recently used record comes first.
 std::list<ParseRecordPtr>& kept() {
     static auto& records = *new std::list<ParseRecordPtr>;
     [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
@@ -51,8 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Takes a record out of the cache. Returns null if it is not cached, or if it must be drawn again because the layout or the
-// screen's pixel density has changed.
+// Removes an unused record from `kept()` and returns it. Returns null if there is no such record, or if its pictures must be
+// drawn again because the layout or the screen's pixel density has changed.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -61,10 +61,10 @@ ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layou
     return record->layout == layout && record->density == density() ? record : nullptr;
 }
 
-// The bitmap of a layout. It contains all frames, one below the other.
+// Draws all frames (pictures) of a layout into one bitmap, one below the other.
 struct Sheet {
     rt::LayoutPtr layout;
-    rt::Rect area; // contains the bounds of all frames, in layout units
+    rt::Rect area; // area that contains all frames, in layout units
     double scale;  // pixels per layout unit
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
@@ -121,7 +121,7 @@ void drawSheet(ParseRecord& record) {
         if (!bitmap.transparent()) {
             const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
             texture->onRestore([sheet](const rt::Texture& lost) {
-                kept().clear(); // unused textures do not have to be restored
+                kept().clear(); // delete the unused textures instead of restoring them
                 lost.upload(sheet.draw());
             });
             record.bytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
@@ -137,7 +137,7 @@ void drawSheet(ParseRecord& record) {
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
-    if (!record.atlas_) { // nothing to draw: the layout has only named children
+    if (!record.atlas_) { // there is nothing to draw, because the layout has only named children
         record.labels = {"1"};
         record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
         record.atlas_->add("1", {0, 0, 1, 1});
@@ -164,8 +164,8 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
     return record;
 }
 
-// Pictures that replace placeholders. `name` is the placeholder's name. A plate is composed of nine pictures whose names begin
-// with `picture`.
+// Layouts contain placeholders for some pictures. This struct says which picture of an atlas replaces the placeholder `name`. A
+// plate is composed of nine pictures, whose names begin with `picture`.
 struct Stand {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
@@ -183,7 +183,7 @@ constexpr Stand stands[] = {
     {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
     {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
-    // "Land" and "Port" are swapped on purpose: in the pictures' names they describe the paper, not the screen.
+    // "Land" and "Port" are swapped on purpose: the names of the pictures describe the shape of the paper, not of the screen.
     {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
     {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
     {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
@@ -224,9 +224,10 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the plate behind the counters of a level
+    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the panel behind the counters of a level
     const auto stand = std::ranges::find(stands, child.name, &Stand::name);
-    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height); // filled later by code
+    // Any other placeholder becomes an empty object, which the game fills later.
+    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height);
     rt::DisplayPtr picture = pictureFor(*stand, child.width, child.height);
     if (!picture) {
         Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
@@ -236,8 +237,8 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// Returns the child's own class name. If the child is drawn directly inside another layout, its class path begins with the class
-// path of that layout, which must be ignored here.
+// Returns the child's own class name. If the child is drawn directly inside another layout, its class path also contains the
+// class path of the other layout, which is left out.
 std::string_view ownClass(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
@@ -253,7 +254,8 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
     return rt::make<Element>(UIParser::parse(child.layout));
 }
 
-// Builds a child that has a layout of its own. A class name can match several of these conditions; the first match decides.
+// Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
+// decides.
 rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
     const std::string_view path = ownClass(child);
     const auto isOneOf = [path](std::initializer_list<const char*> parts) {
@@ -265,7 +267,7 @@ rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
         return buildButton(child, 50, 20);
     if (isOneOf({"DialogHeader"})) return build<DialogHeader>(child);
     if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
-    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // all screens share one panel
+    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // all screens share a single login panel
     if (isOneOf({"VScroll"})) return build<VScroll>(child);
     if (isOneOf({"HScroll"})) return build<HScroll>(child);
     if (isOneOf({"MobileScrollElement"})) return build<Container>(child);
@@ -338,7 +340,7 @@ rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
 void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add) {
     const int width = int(holder.width()), height = int(holder.height());
     const double scale = std::max(width / object->width(), height / object->height());
-    if (std::isfinite(scale)) object->setScale(scale); // not finite if the object's picture is missing
+    if (std::isfinite(scale)) object->setScale(scale); // `scale` is infinite if the object's picture is missing
     object->setPosition(std::floor((width - object->width()) / 2) + object->pivotX(),
                         std::floor((height - object->height()) / 2) + object->pivotY());
     if (add) holder.add(std::move(object));

@@ -22,7 +22,7 @@ using rt::devices::WebView;
 
 constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
 
-// The state of the open page. It owns the listeners, so that they are removed when the page closes.
+// The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
 struct Frame : rt::Owner {
     WebBrowser::Visit visit;
     std::string lastTold;
@@ -36,10 +36,11 @@ struct Frame : rt::Owner {
 };
 std::unique_ptr<Frame> frame;
 
-// Calls `onLocation` for a new address. The web view may report the same address twice, before and after loading.
+// Calls `onLocation`, but only once for each new address. The web view may report the same address twice: before and after it is
+// loaded.
 void tellWatcher(const std::string& url) {
     if (std::exchange(frame->lastTold, url) == url) return;
-    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // called through a copy, because it may close the page
+    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // call a copy, because the callback may close the page
 }
 
 void onLocationChange(const rt::Event& event) {
@@ -50,8 +51,8 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// Called before an address is loaded. `event.stop()` prevents the loading. The address is also not loaded if `onLocation` closes
-// the page, for example because the address already contains the data that the game was waiting for.
+// Called before the page loads a new address. `event.stop()` prevents that the address is loaded. This is also done if
+// `onLocation` closes the page, for example because the address already contains the data for which the game was waiting.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
@@ -61,8 +62,8 @@ void onLocationChanging(rt::Event& event) {
     if (!showing) event.stop();
 }
 
-// Builds the bar and the close button, in screen pixels. They are outside of the game's display tree, so that the player can
-// touch them while the game ignores touches. Returns the height that they need above the page.
+// Builds the bar above the page, and the close button in this bar. Both are outside of the game's display tree, so that the
+// player can touch them while the game ignores touches. Returns the height in pixels that they need above the page.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
@@ -103,7 +104,7 @@ bool WebBrowser::isAllowed(std::string_view url) {
 bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->inside(); }
 
 void WebBrowser::show(const std::string& url, Visit visit) {
-    while (webView) close(); // in a loop, because `onClosed` may open another page
+    while (webView) close(); // use a loop, because the callback `onClosed` may open another page
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().web;
     checkURL = visit.guard;
@@ -122,7 +123,7 @@ void WebBrowser::show(const std::string& url, Visit visit) {
         onScreen = true;
         takeTouches(false);
         layOut();
-        // The player can resize the game window.
+        // Fit the page to the game window whenever the player resizes this window.
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); });
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);

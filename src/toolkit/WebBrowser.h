@@ -8,33 +8,34 @@
 
 namespace hollyfen {
 
-// Shows web pages over the game, below a bar with a close button: the login and share pages of the social networks. The game
-// ignores touches while a page is open. On devices that cannot show pages inside the game, the page opens in the player's
-// browser, and a toast says so.
+// Shows the web pages of the social networks, on which the player can log in or share something. The page covers the game, except
+// for a bar with a close button. While a page is open, the game ignores touches. If the device cannot show pages inside the game,
+// the page opens in the player's web browser, and a short message tells the player about this.
 class WebBrowser {
 public:
-    // Settings and callbacks for one page. They are dropped when the page closes.
+    // Settings and callbacks for one page. They are forgotten when the page closes.
     struct Visit {
-        std::string guard = "-"; // copied to `checkURL`
-        // Called when the page goes to another allowed address, if possible before that address is loaded.
+        std::string guard = "-"; // value of `checkURL` for this page
+        // Called when the page goes to a new address that `checkURL` allows. If possible, it is called before the new address is
+        // loaded.
         std::function<void(const std::string& url)> onLocation;
         std::function<void()> onFailed; // called if the page cannot be loaded
-        std::function<void()> onClosed; // called after the page was closed, by the player or by the game
+        std::function<void()> onClosed; // called after the player or the game has closed the page
     };
 
-    static inline bool onScreen = false;
+    static inline bool onScreen = false;                         // true while a page covers the game
     static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
-    // The page may only go to addresses that have the same scheme and host as this address, and whose path begins with its path.
-    // "" or "-": all addresses are allowed.
+    // An address that limits where the page may go. The page may only open addresses with the same scheme and host, and with a
+    // path that begins with the path of `checkURL`. If `checkURL` is "" or "-", the page may open all addresses.
     static inline std::string checkURL;
 
-    // Returns false if pages cannot be shown inside the game. The game then cannot see which addresses a page leads to.
+    // Returns true if the device can show pages inside the game. Only then does the game notice which addresses a page opens.
     static bool canWatchPages();
     static void show(const std::string& url, Visit visit);
     static void show(const std::string& url = {}) { show(url, {}); }
-    // `touchable`: makes the game touchable again even if no page is open.
+    // Closes the page, if one is open. If `touchable` is true, the game reacts to touches again, even if no page was open.
     static void close(bool touchable = true, bool byBackKey = false);
-    static bool isAllowed(std::string_view url); // checks the address against `checkURL`
+    static bool isAllowed(std::string_view url); // returns true if `checkURL` allows this address
 };
 
 } // namespace hollyfen

@@ -4,9 +4,9 @@
 
 namespace hollyfen {
 
-// A check box with three pictures: none, green and red. Attention: `disabled` has the opposite meaning here. The player can
-// change the box while `disabled` is true, which is the default. `setNone`, `setGreen` and `setRed` set it to false, so that the
-// box only shows a state.
+// A check box with three pictures: empty, green and red. Attention: `disabled` has the opposite meaning in this class. The player
+// can tick the box while `disabled` is true, which is the default. `setNone`, `setGreen` and `setRed` change the picture and set
+// `disabled` to false. From then on, the player cannot change the box.
 class BaseCheckBox : public Button {
 public:
     using Button::Button;

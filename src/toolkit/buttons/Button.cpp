@@ -16,7 +16,7 @@ namespace {
 
 constexpr double springSeconds = 0.5;
 
-// Layouts whose buttons are not animated while they are idle (see ButtonAnim).
+// Layouts of the buttons that must not move while they are idle.
 constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "ui.clips::btnSettings2",
                                               "ui.clips::btnSettings",
@@ -28,7 +28,7 @@ constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "assets.mobile_ui::BaseCheckBoxMusic",
                                               "assets.mobile_ui::BaseCheckBoxSound",
                                               "assets.mobile_ui::CloseButtonMobile"};
-// Layouts whose frames show a state. Touches must not change the frame.
+// Layouts of the buttons that keep their picture when they are touched. For example, the picture may show that music is on.
 constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxNotif", "assets.mobile_ui::BaseCheckBoxMobile",
                                                 "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
@@ -120,7 +120,7 @@ void Button::onTouch(rt::TouchEvent& event) {
         rest();
     } else if (event.ended() && isDown) {
         isDown = false;
-        show(isOver ? OVER : UP); // a finger never sets `isOver`, only the mouse does
+        show(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
         const bool inside = hitArea().contains(toLocal(touch.global));
         if (animated)
             aniUp(inside);
@@ -137,11 +137,12 @@ void Button::moveTo(double x, double y, double scale) {
 }
 
 void Button::aniOut() { moveTo(0, 0, 1); }
-void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // shrinks towards its centre
+void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // the button shrinks towards its centre
 
 void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
-    // Click immediately after the touch event, not inside it, because the click may open or close objects under the finger.
+    // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
+    // the finger.
     if (clicks) click_ = rt::timers().after(0.5, this, [this] { click(); });
 }
 

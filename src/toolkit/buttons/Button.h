@@ -7,9 +7,9 @@
 
 namespace hollyfen {
 
-// A button from a layout. The frames "1", "2" and "3" are its pictures for up, over and down. The button bounces when it is
-// pressed, distinguishes a tap from a drag, and also reacts to touches in a margin around its picture. Its origin is the upper
-// left corner of the picture.
+// A button that is built from a layout. The layout's frames "1", "2" and "3" are the button's pictures: normal, under the mouse
+// and pressed. The button bounces when it is pressed. It distinguishes a tap from a drag, and also reacts to touches in a margin
+// around its picture. Its origin is the upper left corner of the picture.
 class Button : public Container {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the button was tapped
@@ -19,32 +19,32 @@ public:
     static constexpr int PADDING = 15;
 
     using Container::Container;
-    // Creates a button of the class that belongs to the layout.
+    // Creates a button from the layout in `record`. The layout's name, `classPath`, decides which subclass of Button is created.
     static std::shared_ptr<Button> factory(ParseRecordPtr record, std::string_view classPath);
-    // Ends the hover state of the button that is currently under the mouse.
+    // Puts the button under the mouse back into its normal state.
     static void cancel();
 
     bool isOver = false, isDown = false;
     bool isScalable = true;         // true if the button may be animated when the mouse enters it
-    bool overrideFrameLabel = true; // true if touches change the frame; false if the frames have another meaning
+    bool overrideFrameLabel = true; // true if touches change the button's picture; false if the picture shows something else
     double wPadding = PADDING, hPadding = PADDING;
-    rt::Weak<rt::Text> txt; // the label
+    rt::Weak<rt::Text> txt; // the button's label; null: none
 
     virtual void setSelected(bool on); // does nothing while `disabled()` is false
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
-    // Attention: this is also true for a new button, although a new button reacts to touches. A button only turns grey and
-    // ignores touches after a call of `setDisabled(true)`.
+    // Attention: the result is also true for a new button, although a new button reacts to touches. Only a call of
+    // `setDisabled(true)` makes the button grey and lets it ignore touches.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);
     std::string label() const { return txt ? txt->text() : std::string(); }
     void setLabel(const std::string& text); // an empty text hides the label
 
     void click();
-    // Returns to the up state. A press that has not ended yet does not become a click.
+    // Puts the button back into its normal state. If the button is pressed at the moment, this press does not become a click.
     void rest();
-    // Cancels the current press, and also the click of a press that has just ended. Must be called when the button gets another
-    // meaning, for example a new price.
+    // Cancels the current press, and also the click of a press that has just ended. Must be called when the button changes its
+    // meaning, for example its price. Otherwise the player could buy something at a price that they have not seen.
     void dropPress();
     rt::DisplayObject* hitTest(rt::Point local) override;
 
@@ -55,12 +55,12 @@ protected:
     virtual void aniOut();
     virtual void aniDown();
     virtual void aniUp(bool clicks);
-    rt::Rect hitArea() const; // the area that reacts to touches, in the button's own units
+    rt::Rect hitArea() const; // the area that reacts to touches, in the button's own coordinates
     bool draggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;
-    rt::SpritePtr holder; // contains the picture and the children; animations move only this
-    rt::Point pressPoint; // where the press began, in stage pixels
+    rt::SpritePtr holder; // contains the picture and the children; animations move only the holder
+    rt::Point pressPoint; // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:

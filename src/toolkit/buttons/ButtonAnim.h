@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// A button that slowly changes its shape while it is idle, to attract attention. `setDisabled(false)` stops this animation, and
-// `setDisabled(true)` starts it again.
+// A button that attracts attention: while it is idle, it slowly changes its width and height. `setDisabled(false)` stops this
+// animation, and `setDisabled(true)` starts it again.
 class ButtonAnim : public Button {
 public:
     using Button::Button;
     bool tweenIsActive = true; // true if the idle animation is running, or will continue after a press
     bool tweenIsAllowed = true;
     void tweenStart();
-    void tweenStop(); // leaves the picture in the animation's first pose
+    void tweenStop(); // stops the idle animation and shows its first pose
     void setDisabled(bool on) override;
 
 protected:
@@ -22,7 +22,7 @@ protected:
 
 private:
     void takeStartPose();
-    double fx_ = 0, fy_ = 0; // largest change of the scale during the animation
+    double fx_ = 0, fy_ = 0; // by how much the animation changes the horizontal and vertical scale
     rt::Point start_;
 };
 

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A row with a check box. A tap anywhere on the row dispatches TRIGGERED. The listener then calls `setTicked`.
+// A row with a check box. When the player taps anywhere on the row, the row dispatches TRIGGERED. The row does not tick its box
+// itself: a listener must call `setTicked`.
 class CheckRow : public Button {
 public:
     using Button::Button;
@@ -16,7 +17,7 @@ protected:
     void parse(ParseRecordPtr record = {}) override {
         Button::parse(std::move(record));
         animated = overrideFrameLabel = false;
-        wPadding = hPadding = 0; // no margin for touches, because the rows are close together
+        wPadding = hPadding = 0; // do not react to touches beside the row, because the rows are close together
     }
 };
 

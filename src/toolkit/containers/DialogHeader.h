@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The header of a dialog: a plate with a label.
+// The header of a window: a background picture with a label.
 class DialogHeader : public Container {
 public:
     using Container::Container;

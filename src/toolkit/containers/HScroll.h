@@ -4,19 +4,22 @@
 
 namespace hollyfen {
 
-// A horizontal list with a scroll bar. It scrolls by whole columns. The element itself is the scroll bar: its picture is the
+// A horizontal list with a scroll bar. The list scrolls by whole columns. This object is the scroll bar: its picture is the
 // track, and its child "btn" is the thumb. Items outside the visible area are not drawn.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;
 
-    // `step`: distance between two scroll positions; 0: one column. `customW`, `customH`: size of a cell; 0: size of the first
-    // item. `margin` is added to each item's y. Call scrollTo(0) afterwards, which shows the scroll bar if it is needed.
+    // Shows the children of `content` as a list inside `container`. Then call scrollTo(0), which shows the scroll bar if it is
+    // needed.
+    // - `step`: distance between two scroll positions; 0: one column.
+    // - `customW`, `customH`: size of the space for one item; 0: size of the first item.
+    // - `margin`: is added to the y of each item.
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
-    void setContentPosition(); // must be called after items were added or removed, and before scrollTo(0)
+    void setContentPosition(); // call this after items were added or removed, and then scrollTo(0)
     bool isVertical() const override { return false; }
-    void destruct() override; // does not dispose the items' holder
+    void destruct() override; // does not dispose `content`, which belongs to the caller
 
 protected:
     void parse(ParseRecordPtr record = {}) override;
@@ -27,7 +30,8 @@ private:
     void onThumbTouch(rt::TouchEvent& event);
     void showBar(bool on);
     void hideWhatIsOutside();
-    // Returns the distance from an item's upper left corner to its centre if the item is placed by its centre; otherwise 0.
+    // Returns the distance from the item's upper left corner to the point that the item's position refers to. This point is
+    // either the item's centre or the corner itself.
     rt::Point middleOf(const rt::DisplayObject& item) const;
     double trackLength() const;
 

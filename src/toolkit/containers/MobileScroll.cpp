@@ -7,8 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// For each dot, the scroll position to which the list moves when the player taps the dot. The four rows are for lists with 4, 5,
-// 6, and 7 or more items. Three items are visible at once.
+// For each of the five dots below a list: the position to which the list scrolls when the player taps this dot. The four rows are
+// for lists with 4, 5, 6, and 7 or more items. Three items are visible at once.
 struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
@@ -46,7 +46,7 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// Disposes the dots that are not needed: a short list has one dot for each scroll position.
+// Disposes the dots that are not needed, because a short list only has one dot for each scroll position.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {
@@ -91,7 +91,7 @@ void MobileScroll::showPosition() {
     if (large)
         largeDot_ = large;
     else if (largeDot_)
-        largeDot_->setFrame("2"); // halfway between two dots: keep the previous dot highlighted
+        largeDot_->setFrame("2"); // if the list is halfway between two dots, the previous dot stays highlighted
 }
 
 } // namespace hollyfen

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A list without a scroll bar. A row of dots (the children "shape_1", "shape_2" ...) shows the scroll position. A tap on a dot
-// scrolls to its position.
+// A list with a row of dots instead of a scroll bar. The dots are the children "shape_1", "shape_2" and so on. A highlighted dot
+// shows the scroll position. When the player taps a dot, the list scrolls to the dot's position.
 class MobileScroll : public PagedList {
 public:
     static constexpr const char* VERTICAL = "VERTICAL";
@@ -16,8 +16,9 @@ public:
     std::string orientation = HORIZONTAL; // must be set before setContent is called
     bool isVertical() const override { return orientation == VERTICAL; }
 
-    // Must be called only once, because it disposes the dots that this list does not need. All items must be at the same position
-    // before the call, so that the size of `aContent` is the size of one item. Call scrollTo(0) afterwards.
+    // Shows the children of `aContent` as a list inside `aContainer`. Must be called only once, because it disposes the dots that
+    // this list does not need. Then call scrollTo(0). Before the call, all items must be at the same position, so that the size
+    // of `aContent` is the size of one item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:
@@ -31,8 +32,8 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // Number of items, which selects the row of `jumps`. It is reduced if more than three items are visible, because the list
-    // then has fewer scroll positions.
+    // Number of items in the list. If more than three items are visible at once, the number is smaller, because the list then has
+    // fewer scroll positions.
     int length_ = 0;
 };
 

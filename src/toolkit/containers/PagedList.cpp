@@ -11,7 +11,7 @@ namespace hollyfen {
 void PagedList::attach(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // If an earlier call has set a clip, use its size, because the bounds now include the items.
+    // If this function was called before, use the size of the viewport's clip. The viewport's bounds now include the items.
     window_ = viewport.clip().value_or(viewport.localBounds());
     window_ = {0, 0, std::floor(window_.width), std::floor(window_.height)};
     if (!backing_) {
@@ -38,7 +38,7 @@ void PagedList::measure(double itemWidth, double itemHeight, double step) {
     scrollMax = beyond > 0 ? (beyond + line - 1) / line : 0;
 }
 
-// Vertical lists are filled row by row, horizontal lists column by column. All items are assumed to be as large as the first one.
+// Vertical lists are filled row by row, horizontal lists column by column. All items must be as large as the first item.
 rt::Point PagedList::cornerOf(int index) const {
     const int column = isVertical() ? index % columns_ : index / rows_, row = isVertical() ? index / columns_ : index % rows_;
     const int cellWidth = int(window_.width / columns_), cellHeight = int(window_.height / rows_);
@@ -78,11 +78,11 @@ void PagedList::follow(const rt::TouchEvent& event) {
     if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     scrolling_ = true;
     stopSnap();
-    way_ = std::clamp(way_, -tremor, tremor); // small movements of a finger that comes to rest must not reverse the direction
+    way_ = std::clamp(way_, -tremor, tremor); // the direction must not change because of a trembling finger
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
-    // End the press of a button here. The button cannot detect the drag itself, because it moves with the list and stays under
-    // the finger.
+    // If the drag began on a button, the button must not be clicked. The button cannot detect the drag itself, because it moves
+    // with the list and stays under the finger.
     Button* const pressed = dynamic_cast<Button*>(event.target);
     if (pressed && pressed->isDown) pressed->rest();
 }

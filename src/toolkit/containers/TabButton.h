@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The plate of a tab. It has a label like a header, and the screen that owns it listens to its touches.
+// A tab with a label. Unlike a Button, it only dispatches touch events. The window that contains the tab must listen to them.
 class TabButton : public DialogHeader {
 public:
     using DialogHeader::DialogHeader;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The vertical version of HScroll. It is filled row by row and scrolls by whole rows.
+// A vertical list with a scroll bar. The list is filled row by row and scrolls by whole rows.
 class VScroll : public HScroll {
 public:
     using HScroll::HScroll;

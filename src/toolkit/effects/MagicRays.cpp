@@ -15,7 +15,7 @@ constexpr double pi = std::numbers::pi;
 struct Ring {
     int rays;
     double scale, alpha;
-    double turn; // radians per frame
+    double turn; // rotation in each game step, in radians
 };
 constexpr Ring rings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
 
@@ -65,7 +65,7 @@ void MagicRays::turn() {
     for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + rings[i].turn);
     rings_[0]->setAlpha(pulse(rings_[0]->rotation()));
     rings_[1]->setAlpha(pulse(rings_[1]->rotation() / 4));
-    rings_[1]->setScale(2 - rings_[1]->alpha()); // grows as it fades
+    rings_[1]->setScale(2 - rings_[1]->alpha()); // the ring grows while it becomes transparent
 }
 
 } // namespace hollyfen

@@ -6,11 +6,10 @@
 
 namespace hollyfen {
 
-// Light rays that rotate behind the content of a window. There are three rings, which consist of copies of the same picture.
-// Hidden until `show` is called.
+// Light rays that rotate behind the content of a window. The rays form three rings. They are invisible until `show` is called.
 class MagicRays : public rt::Sprite {
 public:
-    void show(); // fades in
+    void show(); // the rays fade in
     void hide();
 
 protected:

@@ -4,13 +4,14 @@
 
 namespace hollyfen {
 
-// Shows an armature that was built by a SkelFactory. The armature moves while the clip is on the stage.
+// Shows an armature (an animated figure) that was built by a SkelFactory. The armature only moves while this object is on the
+// stage.
 class SkelArmatureClip : public SkelSprite {
 public:
     explicit SkelArmatureClip(rt::ArmaturePtr armature) : given_(std::move(armature)) {}
 
     const std::string& state() const { return state_; }
-    void setState(const std::string& state); // plays the state, unless it is already the current one
+    void setState(const std::string& state); // plays the animation `state`; does nothing if it is the current one
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
     void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // disposes the bone's previous picture
@@ -21,7 +22,7 @@ protected:
     void created() override;
 
 private:
-    rt::ArmaturePtr given_; // the constructor's argument, until `created` uses it
+    rt::ArmaturePtr given_; // the constructor's argument; `created` moves it to the base class
     std::string state_;
 };
 

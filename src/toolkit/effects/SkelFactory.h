@@ -6,13 +6,14 @@
 
 namespace hollyfen {
 
-// Builds armatures from one skeleton file and one atlas. Both stay registered with SkelManager until `destroy` is called.
+// Builds armatures (animated figures) from one skeleton file and one atlas of pictures. SkelManager keeps the skeleton and the
+// atlas in memory until `destroy` is called.
 class SkelFactory {
 public:
-    // Throws if there is no resource named `skeletonName`. If the atlas is missing, the armatures are built without pictures.
+    // Throws an exception if there is no resource `skeletonName`. If the atlas is missing, the armatures have no pictures.
     SkelFactory(std::string atlasName, std::string skeletonName);
 
-    rt::ArmaturePtr buildArmature(std::string_view armature) const; // does not move before it is shown by a SkelArmatureClip
+    rt::ArmaturePtr buildArmature(std::string_view armature) const; // only moves if a SkelArmatureClip shows it
     void destroy();
 
 private:

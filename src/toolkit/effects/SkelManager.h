@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Keeps the atlases and skeletons of all SkelFactory objects.
+// Keeps the atlases and skeletons of all SkelFactory objects in memory.
 class SkelManager {
 public:
     static SkelManager* getInstance() {

@@ -10,7 +10,8 @@
 namespace hollyfen {
 namespace {
 
-// Each figure registers its own atlas and skeleton under these names just before its armature is built.
+// All figures use the same two names. Each figure registers its own atlas and skeleton under them just before its armature is
+// built.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;
@@ -43,7 +44,7 @@ void SkelObject::created() {
     factory->addAtlas(atlasName, textureAtlas());
     factory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
     setArmature(factory->build(figure_.armature, skeletonName, atlasName));
-    factory->removeAtlas(atlasName); // so that the texture is freed with the last figure that uses it
+    factory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
     setScale(figure_.scale);
     if (!armature()) return;
     rt::armatureClock().add(*armature());

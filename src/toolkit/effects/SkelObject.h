@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// An animated figure with its own skeleton file. It moves from its creation until it is removed from the stage. To show the
-// figure again, create a new object, because the old object would not move any more.
+// An animated figure with its own skeleton file. The figure stops moving when it is removed from the stage, and does not start
+// again. To show the figure again, create a new object.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";
@@ -15,27 +15,28 @@ public:
     static constexpr const char* ANIM = "ANIM";
     static constexpr const char* PAUSE = "PAUSE";
 
-    static void init(); // called once, at the start of the game
+    static void init(); // called once when the game starts
 
-    // Returns the bone's current picture; null: none. You can add the picture to another container: the armature continues to
-    // move it there.
+    // Returns the picture of the bone `name`; null: none. If you add the picture to another container, the armature continues to
+    // move it.
     rt::DisplayObject* getBone(std::string_view name) const;
-    void swap(std::string_view boneName, rt::DisplayPtr display); // disposes the bone's previous picture
+    void swap(std::string_view boneName, rt::DisplayPtr display); // replaces and disposes the bone's picture
 
 protected:
     struct Figure {
-        const char* skeleton; // name of the resource
+        const char* skeleton; // resource name of the skeleton file
         const char* armature;
         const char* atlas; // null if the subclass overrides `textureAtlas`
         double scale = 1;
     };
     explicit SkelObject(const Figure& figure) : figure_(figure) {}
-    static void preparseData(const char* skeleton); // loads the skeleton file early, so that creating the first figure is faster
+    // Loads a skeleton file in advance, so that the first figure appears without delay.
+    static void preparseData(const char* skeleton);
     virtual rt::AtlasPtr textureAtlas() const;
     void created() override;
 
 private:
-    const Figure& figure_; // a static constant of the subclass
+    const Figure& figure_; // refers to a static constant of the subclass
 };
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@ namespace hollyfen {
 class SkelRays : public SkelObject {
 public:
     SkelRays() : SkelObject(figure) {}
-    // Centres the rays on a sibling object and makes them much larger than it.
+    // Centres the rays on `target` and makes them 2.5 times as large as `target`. Both objects must have the same parent.
     void fit(const rt::DisplayObject& target);
 
 protected:

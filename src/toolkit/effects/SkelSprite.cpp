@@ -8,7 +8,8 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 }
 
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
-    // The missing armature has already been logged. Call back anyway, because the game waits for the end of the animation.
+    // Without an armature there is no animation, but `complete` must still be called, because the game waits for it. The log
+    // already contains an error message about the missing armature.
     if (!armature_) {
         if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
         return;
@@ -22,7 +23,7 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
 
 void SkelSprite::onComplete() {
     armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
-    if (const auto call = completeHandler_) call(); // called through a copy, because it may set a new callback
+    if (const auto call = completeHandler_) call(); // call a copy, because the callback may set a new callback
 }
 
 void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The pictures that particles show.
+// The ids of all pictures that particles can have.
 class ParticleID {
 public:
     enum {
@@ -56,7 +56,7 @@ public:
     static constexpr int TYPES_TOTAL = CLOUD_DROP;
 
     static const char* textureName(int id);
-    static rt::TexturePtr linkImage(int id); // null and a log line if the atlas does not contain the picture
+    static rt::TexturePtr linkImage(int id); // returns null if the picture is missing
 };
 
 } // namespace hollyfen

@@ -6,18 +6,17 @@
 
 namespace hollyfen {
 
-// Plays short effects that consist of many small pictures. If the container is disposed before an effect ends, the effect
-// disappears with it.
+// Plays short effects that consist of many small pictures (particles). If the container is disposed, the effect disappears.
 class ParticleManager {
 public:
-    static constexpr double CONST_GRAVITY = 30; // usual `gravitationalConstant` of falling particles
+    static constexpr double CONST_GRAVITY = 30; // usual value of `gravitationalConstant` for falling particles
 
-    static inline bool pause = false; // true: running effects stand still, and no new ones start
+    static inline bool pause = false; // true: all effects stand still, and no new effect starts
 
-    // `preset`: a key of ParticlesPreset. `x` and `y`: position in the container, truncated to whole units. `rotation`: in
-    // radians; 0: as defined by the preset.
+    // Starts an effect at the position `x`, `y` of the container. `preset` is the key of a ParticlesPreset. `rotation` is the
+    // angle of the particles in radians. If it is 0, the preset decides about the angle.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);
-    // The FRAME events of `root` drive the particles. Null: use the game's root.
+    // Sets the object whose FRAME events move the particles. Null: use the game's root object.
     static void init(rt::DisplayObject* root = nullptr);
 
 private:

@@ -8,25 +8,25 @@ namespace hollyfen {
 
 struct ParticlesPreset;
 
-// One particle. All speeds and accelerations are per frame.
+// One particle. All speeds and accelerations are given per game step.
 struct ParticleState {
     double x, y, rotation, scale; // x, y: the particle's centre
     rt::Point speedVector, accelerationVector;
-    double fall; // added to the downward speed in each frame
+    double fall; // added to the downward speed in each game step
     double rotationAngleSpeed;
     double sizeChangeSpeed;
 
     void doFrame(bool shrinksBack);
 };
 
-// The particles of one effect. They share a picture, a lifetime and an alpha value, and are drawn in one draw call. A pack is
-// reused after its effect has ended.
+// The particles of one effect. All these particles have the same picture, lifetime and alpha value, and are drawn in one draw
+// call. When the effect has ended, the ParticlePack is reused for another effect.
 class ParticlePack {
 public:
     ParticlePack();
     void setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation);
-    bool doFrame(); // false if the effect has ended
-    void utilization();
+    bool doFrame();     // returns false if the effect has ended
+    void utilization(); // prepares this object for the next effect
 
     rt::Batch& drawBatch() const { return *drawBatch_; }
 
@@ -34,7 +34,7 @@ private:
     ParticleState start(const ParticlesPreset& preset, rt::Point at, double rotation) const;
     void draw();
 
-    std::shared_ptr<rt::Batch> drawBatch_; // may be disposed before the effect ends, together with its container
+    std::shared_ptr<rt::Batch> drawBatch_; // is disposed early if the effect's container is disposed
     rt::TexturePtr image_;
     std::vector<ParticleState> particles_;
     double alpha_ = 1, transparencyChangeSpeed_ = 0;

@@ -15,7 +15,7 @@ constexpr std::nullopt_t chance = std::nullopt;
 constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
-// n: number of particles; x: end value as a multiple of the start value
+// Columns: "n" is the number of particles. "x" is the end value divided by the start value.
 constexpr ParticlesPreset presets[] = {
     //                               picture                            blend      n life     speed   direction    x       size     x    spin disc    alpha fall
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,  0,   1,   1,  0},

@@ -8,33 +8,36 @@
 
 namespace hollyfen {
 
-// Describes an effect: a number of particles with the same picture and random start values. Times are in seconds, lengths in
-// units of the container, directions in degrees (90 is down) and rotation speeds in radians per second. Speed, size and alpha
-// reach their end values at the end of the particles' lifetime.
+// Describes an effect: a number of particles with the same picture and random start values. Speed, size and alpha value change
+// until the end of the particles' lifetime, when they reach their end values.
+//
+// Units: times are in seconds, lengths in units of the container, directions in degrees (90 is down) and rotation speeds in
+// radians per second.
 struct ParticlesPreset {
     std::string_view key;
-    int particlesType;                  // ParticleID
-    std::optional<rt::Blend> blendMode; // none: chosen at random, additive or normal
+    int particlesType;                  // a value of ParticleID
+    std::optional<rt::Blend> blendMode; // none: additive or normal blending, chosen at random
     int particlesCount;
-    // All particles of an effect have the same lifetime: a random value between half of this maximum and the maximum.
+    // All particles of an effect have the same lifetime: a random time between half of this value and this value.
     double lifeTimeMaxSeconds;
     double speedAbsMin, speedAbsMax;
     double speedAngleMin, speedAngleMax;
-    double endSpeedCoef; // end speed as a multiple of the start speed
+    double endSpeedCoef; // end speed divided by start speed
     double startSizeCoefMin, startSizeCoefMax;
-    double endSizeMultiplier; // end size as a multiple of the start size
+    double endSizeMultiplier; // end size divided by start size
     double rotationAngleSpeedMin, rotationAngleSpeedMax;
-    double startRadius; // radius of the disc in which the particles appear
+    double startRadius; // radius of the circle in which the particles appear
     double startAlphaCoef, endAlphaCoef;
     double gravitationalConstant; // 0: the particles do not fall
-    bool isSizeCycled = false;    // true: the end size is reached at half of the lifetime, and the start size again at the end
-    bool randomAngle = true;
+    // True: the particles reach their end size in the middle of their lifetime, and then return to their start size.
+    bool isSizeCycled = false;
+    bool randomAngle = true; // true: each particle is rotated by a random angle
 
     static constexpr double lifeTimeMinPart = 0.5;
-    static constexpr bool NEW_YEAR = false; // snowflakes instead of fish scales
+    static constexpr bool NEW_YEAR = false; // true: some effects show snowflakes instead of fish scales
 
     static std::span<const ParticlesPreset> all();
-    static const ParticlesPreset* find(std::string_view key); // null if there is no preset with this key
+    static const ParticlesPreset* find(std::string_view key); // returns null if there is no such preset
 
     static constexpr const char* BOOSTER_CURSOR_DUST = "BoosterCursorDust";
     static constexpr const char* BOOSTER_CURSOR_FISH = "BoosterCursorFish";
@@ -83,7 +86,7 @@ struct ParticlesPreset {
     static constexpr const char* BAD_CLOUD = "bad_cloud";
     static constexpr const char* BAD_CLOUD_SPLASH = "bad_cloud_splash";
     static constexpr const char* GOO_SPLASH = "goo_splash";
-    static constexpr const char* COLLECT_HIT_SPARKLES = "\u0441ollectHitSparkles"; // the first letter is a Cyrillic one
+    static constexpr const char* COLLECT_HIT_SPARKLES = "\u0441ollectHitSparkles"; // the first letter is a Cyrillic letter
     static constexpr const char* PIZZA_STEAM = "pizzaSteam";
     static constexpr const char* BUG_DESTROY_LEG = "bugDestroyLeg";
     static constexpr const char* BUG_DESTROY_WINGLET = "bugDestroyWinglet";

@@ -12,7 +12,7 @@ namespace hollyfen {
 void BasePopUp::show() {
     if (!beginWaiting()) return;
     Log::add("[BasePopUp] show ::", className());
-    const auto self = shared<BasePopUp>(); // removing the pending call may release the last pointer to this window
+    const auto self = shared<BasePopUp>(); // keeps this window alive: the pending call may hold the last pointer to it
     rt::clock().remove(pendingShow_.lock());
     pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
 }
@@ -30,14 +30,14 @@ void BasePopUp::showWithDelay() {
     setPosition(place.x, place.y - Dim::guiRect.height);
     slide(place.y, SHOW_TIME, rt::Ease::OutBack,
           [this, again] { again ? Dialog::onShowCompleteHandler() : onShowCompleteHandler(); });
-    tweenClock().removeTweens(&shade()); // a dialog that is closing may be fading out the shade
+    tweenClock().removeTweens(&shade()); // another window may be closing and fading out the shade
     shade().setAlpha(SHADE_ALPHA);
     shade().setTouchable(true);
     sizeShadeForShowing();
     listenToResize();
     layer()->add(shade().shared<rt::Quad>());
     layer()->add(shared<BasePopUp>());
-    removeManualFromCreatedDialogs(*this); // a pop-up that is shown again is already in the list
+    removeManualFromCreatedDialogs(*this); // if the pop-up is shown again, the list already contains it
     addManualToCreatedDialogs(*this);
     onShow();
 }
@@ -60,7 +60,7 @@ void BasePopUp::endHide() {
         putShadeBelow(*left);
     else
         cleanAll();
-    if (popup() == this) popup_ = highest<BasePopUp>(); // the back key closes the topmost pop-up
+    if (popup() == this) popup_ = highest<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
     rt::guarded("closing a pop-up", [this] { onHideCompleteHandler(); });
     if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
@@ -77,7 +77,7 @@ void BasePopUp::onHideCompleteHandler() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Shell::get().unfreezeAll();
-    // Updates the map, which does not change while a window is open.
+    // Tells the map to update itself, because the map does not change while a window is open.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
     if (current_) rt::guarded("the window below a pop-up", [] { current_->refresh(); });
     destruct();

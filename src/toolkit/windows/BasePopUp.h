@@ -4,10 +4,11 @@
 
 namespace hollyfen {
 
-// A window that appears above all other windows and does not wait in the queue.
+// A pop-up: a window that appears above all other windows and does not wait in the windows' queue.
 class BasePopUp : public Dialog {
 public:
-    bool onScreen() const override { return currentState() != CREATED && !closed(); } // true as soon as `show` was called
+    // Returns true from the call of `show` until the pop-up starts to close.
+    bool onScreen() const override { return currentState() != CREATED && !closed(); }
     void show() override;
     void hide() override;
     void destruct() override;

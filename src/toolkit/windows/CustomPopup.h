@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A notice with one line of text. It closes by itself.
+// A window that shows one line of text and closes by itself.
 class CustomPopup : public SingleDialog<CustomPopup> {
 public:
     void showMessage(const std::string& text);
@@ -15,7 +15,7 @@ protected:
     void onShowCompleteHandler() override;
 
 private:
-    void stay(); // hides the notice after one second
+    void stay(); // closes the window after one second
 
     std::string text_;
     rt::TimerId end_ = 0;

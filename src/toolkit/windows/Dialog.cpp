@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds until a window that could not appear tries again
+constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds until a window that cannot appear now tries again
 constexpr double shadeFade = 0.5;
 
 struct Shared {
@@ -45,7 +45,7 @@ void onUnBlur() {
 
 } // namespace
 
-// ---- shared by all windows
+// -- functions that concern all windows
 
 const rt::SpritePtr& Dialog::layer() {
     rt::SpritePtr& layer = common().layer;
@@ -95,7 +95,7 @@ void Dialog::hideAll() {
     const List queued = queue_;
     clearQueue();
     for (const auto& left : queued)
-        if (left->onScreen()) left->hide(); // this window was visible below the current window
+        if (left->onScreen()) left->hide(); // this window was visible behind the current window
     Shell::get().onAllHidden();
 }
 
@@ -111,7 +111,7 @@ rt::Quad& Dialog::shade() {
     return *shade;
 }
 
-// Makes the shade larger than the screen, so that it also covers the screen during a rotation.
+// Makes the shade larger than the screen, so that the whole screen stays covered while it rotates.
 void Dialog::sizeShadeForShowing() {
     const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
     shade().setSize(side, side);
@@ -137,7 +137,7 @@ void Dialog::addTweedShadowHide() {
     tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(0);
 }
 
-// ---- life cycle
+// -- life cycle of a window
 
 void Dialog::created() {
     Container::created();
@@ -173,8 +173,8 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-// If `fill` throws an exception, the window still appears. The player can close the window, and code that waits until it has
-// closed can continue.
+// Prepares the window for the queue. If `fill` throws an exception, the window still appears, so that the player can close it and
+// `onHideComplete` is called.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
@@ -185,13 +185,13 @@ bool Dialog::beginWaiting() {
     return !closed();
 }
 
-// The delayed call keeps the window alive, because nothing else may hold a pointer to it yet.
+// The delayed call holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
 void Dialog::showLater(Place place) {
     if (beginWaiting()) rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(Place place) {
-    if (state_ != WAITING) return; // already closed or already on screen
+    if (state_ != WAITING) return; // the window is already on the screen or closed
     const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().holdsWindowsBack();
     const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
     if (refused) stepAside();
@@ -205,8 +205,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // The window is already in the queue, because its turn has come or because `show` was called twice. Move it to the front:
-    // only the first window can be closed.
+    // If the window is already in the queue, its turn has come, or `show` was called twice. Move the window to the front of the
+    // queue, because only the first window can be closed.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -305,8 +305,8 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
     slide(y, seconds, ease, [this] { endHide(); });
-    // Keep the window alive until `endHide` has been called. If the window has not appeared yet, nothing else holds a pointer to
-    // it.
+    // This call does nothing, but holds a pointer to the window until `endHide` was called. Without this pointer, a window that
+    // is closed before it has appeared would be destroyed too early.
     rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
 }
 
@@ -323,7 +323,7 @@ void Dialog::onScreenLeft() {
     outlivedScreen_ = true;
 }
 
-// Even if a subclass's `onHideCompleteHandler` throws an exception, the window is removed and the scene is unfrozen.
+// If a subclass's `onHideCompleteHandler` throws an exception, the window is still removed and the map is unfrozen.
 void Dialog::endHide() {
     const auto self = shared<Dialog>();
     rt::guarded("closing a window", [this] { onHideCompleteHandler(); });
@@ -331,7 +331,7 @@ void Dialog::endHide() {
 }
 
 void Dialog::onHideCompleteHandler() {
-    const auto self = shared<Dialog>(); // the lists may hold the last pointer to this window
+    const auto self = shared<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
     Dim::autoOrient = true;
     rt::guarded("closing a window", [this] { Shell::get().onWindowLeft(className()); });
@@ -348,7 +348,7 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
-// Moves the shade behind the topmost window that is still open. Removes the shade if no window is open.
+// Moves the shade behind the topmost of the remaining windows. If there is none, removes the shade.
 void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
@@ -365,7 +365,8 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
-// A window must also be rebuilt if the player has left its screen, because the pictures of that screen have been freed.
+// A window must also be rebuilt if the player has left the screen for which it was built, because the pictures of that screen
+// have been freed.
 bool Dialog::isForAnotherScreen() const {
     const std::string layout = parseUIClass();
     return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);
@@ -375,7 +376,7 @@ void Dialog::onResize() {
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (disposed()) return;
-    if (hiding()) return setX(centredPlace(dialogBounds()).x); // the window is sliding out
+    if (hiding()) return setX(centredPlace(dialogBounds()).x); // do not stop the window from sliding out
     if (isForAnotherScreen()) return recreate();
     const rt::Point place = centredPlace(dialogBounds());
     setPosition(place.x, place.y);
@@ -419,12 +420,12 @@ void Dialog::stepAside() {
 }
 
 void Dialog::destruct() {
-    const auto self = shared<Dialog>(); // the lists may hold the last pointer to this window
+    const auto self = shared<Dialog>(); // keeps this window alive until the end of this function
     if (isParsed_) leave();
     Container::destruct();
 }
 
-// Also called for windows that are destroyed before they have closed or even appeared.
+// Called whenever a window is destroyed, even if it has not closed or not even appeared.
 void Dialog::leave() {
     const auto self = shared<Dialog>();
     const State state = std::exchange(state_, HIDDEN);
@@ -446,7 +447,7 @@ void Dialog::thawWhenNoneIsLeft() {
 }
 
 Dialog::~Dialog() {
-    if (isParsed_) thawWhenNoneIsLeft(); // the window was released without having been shown
+    if (isParsed_) thawWhenNoneIsLeft(); // the window was destroyed without having been shown
 }
 
 } // namespace hollyfen

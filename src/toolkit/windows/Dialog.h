@@ -11,29 +11,31 @@ namespace hollyfen {
 
 class MagicRays;
 
-// A modal window. src/toolkit/README.md explains how to write one. All windows go through one queue: the first window in the
-// queue is on screen, and the next one appears half a second after the first one has closed. A window is shown only once. It is
-// destroyed when it has closed, which also cancels its timers, tweens and requests. Creating a window freezes the scene below it,
-// and closing the window unfreezes the scene.
+// A modal window. src/toolkit/README.md explains how to write a window.
+//
+// All windows except pop-ups wait in one queue. The first window in the queue is on the screen. When it has closed, the next
+// window appears half a second later. Each window object is shown only once: when the window has closed, it is destroyed, which
+// also cancels its timers, tweens and requests. Creating a window freezes the map behind it, and closing the window unfreezes the
+// map.
 class Dialog : public Container {
 public:
-    // WAITING: `show` was called, but the window is not on screen yet.
+    // WAITING: `show` was called, but the window is not on the screen yet. SHOWING and HIDING: the window slides in or out.
     enum State { CREATED, WAITING, SHOWING, SHOWED, HIDING, HIDDEN };
     using List = std::vector<std::shared_ptr<Dialog>>;
-    static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has slid in, or was rebuilt
-    static constexpr const char* GIZMO = "gizmo";                 // the child that marks the window's bounds
-    static constexpr double SHOW_TIME = 0.666, HIDE_TIME = 0.666; // duration in seconds
+    static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has appeared or was rebuilt
+    static constexpr const char* GIZMO = "gizmo";                 // name of the child that marks the window's bounds
+    static constexpr double SHOW_TIME = 0.666, HIDE_TIME = 0.666; // seconds for sliding in and out
     static constexpr double SHOW_DELAY = 0.5;                     // seconds before a window appears
     static constexpr double SHADE_ALPHA = 0.6;
 
-    // Shared by all windows. Any call to a window can change these lists, so iterate over a copy.
+    // The following functions concern all windows. Any call to a window can change the two lists, so iterate over a copy of them.
     static const List& queue() { return queue_; }
-    static const List& createdDialogs() { return createdDialogs_; } // windows on screen, including pop-ups
-    static Dialog* current() { return current_.get(); }             // the active window, not a pop-up; null while it closes
+    static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
+    static Dialog* current() { return current_.get(); }             // the window in front, except for pop-ups; null: none
     static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
-    static bool hasAnyDialog();                                     // true if any window is on screen
-    static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is on screen or in the queue
-    static const rt::SpritePtr& layer();                            // contains all windows and the shade behind them
+    static bool hasAnyDialog();                                     // true if any window is on the screen
+    static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits
+    static const rt::SpritePtr& layer();                            // contains all windows, and the dark shade behind them
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
     static void cleanAll();         // removes the shade from the screen
@@ -47,68 +49,71 @@ public:
     virtual bool onScreen() const { return state_ == SHOWING || state_ == SHOWED; }
     bool showing() const { return state_ == SHOWING; } // true while the window slides in
     bool hiding() const { return state_ == HIDING; }   // true while the window slides out
-    bool closed() const { return state_ >= HIDING; }   // true as soon as the window starts to close; it cannot be shown again
-    std::function<void()> onHideComplete;              // called once, after the slide-out
+    bool closed() const { return state_ >= HIDING; }   // true as soon as the window starts to close
+    std::function<void()> onHideComplete;              // called once, when the window has closed
 
-    virtual void show();                                 // the queue calls it again when it is the window's turn
-    virtual void showShifted();                          // puts the window second in the queue instead of last
-    virtual void hide();                                 // does nothing while another window is first in the queue
-    void hideForced();                                   // destroys the window if it is not on screen yet
+    virtual void show();        // adds the window to the queue; called again when its turn has come
+    virtual void showShifted(); // like `show`, but the window is the next in the queue
+    virtual void hide();        // closes the window; does nothing while another window is first in the queue
+    void hideForced();          // closes the window; if it has not appeared yet, destroys it immediately
     virtual void onBack() { onCloseTriggeredHandler(); } // called when the player presses the back key
-    virtual void refresh() {}                            // called when a pop-up above this window has closed
-    void recreate();                                     // rebuilds the window from its layout and fills it again
-    void destruct() override;                            // not called by a rebuild
+    virtual void refresh() {}                            // called when a pop-up in front of this window has closed
+    void recreate();                                     // builds the window again from its layout and calls `fill`
+    void destruct() override;                            // destroys the window; not called by `recreate`
 
     virtual rt::Rect dialogBounds() const { return dialogBounds_; }
-    virtual void disableUnfreeze() { unfreezes_ = false; } // the scene stays frozen after this window has closed
+    virtual void disableUnfreeze() { unfreezes_ = false; } // the map stays frozen after this window has closed
     virtual void enableUnfreeze() { unfreezes_ = true; }
 
 protected:
-    // Writes the window's data into a new layout and connects the buttons. Called when the window is first asked to show, and
-    // after each rebuild.
+    // Override this function to write the window's data into the texts and to connect the buttons. It is called after the first
+    // call of `show`, and again whenever the window was rebuilt.
     virtual void fill() {}
 
     void created() override;
     virtual void initBounds();
-    // If the player leaves the screen before the window has appeared, the window is destroyed. Return false for messages that the
-    // player must see in any case: they appear on the next screen that is neither a level nor the mini-game.
+    // By default, a window that has not appeared yet is destroyed when the player leaves the current screen, for example the map.
+    // Return false for messages that the player must see. They then appear on the next screen, but not during a level or the
+    // mini-game.
     virtual bool leavesWithScreen() const { return true; }
-    // While this function returns false, other windows appear first. It is called again every three seconds.
+    // While this function returns false, the window does not appear, and other windows are shown first. The function is called
+    // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
-    virtual bool alwaysNext() const { return false; } // true if `show` acts like `showShifted`
-    virtual void beforeShow() {}                      // called when the window appears, and after each rebuild on screen
-    virtual void onShow();                            // called once, when the window appears
-    virtual void onShowCompleteHandler();             // called once, after the slide-in
-    virtual void onHideCompleteHandler();             // called once, after the slide-out; the base's version destroys the window
+    virtual bool alwaysNext() const { return false; } // true if `show` must act like `showShifted`
+    virtual void beforeShow() {}                      // called when the window appears or was rebuilt on the screen
+    virtual void onShow();                            // called once, when the window starts to slide in
+    virtual void onShowCompleteHandler();             // called once, when the window has slid in
+    // Called once, when the window has slid out. Dialog::onHideCompleteHandler() destroys the window.
+    virtual void onHideCompleteHandler();
     virtual void onCloseTriggeredHandler();
     virtual void onResize();
     virtual void setStartDefaultPosAndTween();
     virtual void showShadow(bool onTop = true);
     virtual void addTweedShadowHide();
-    virtual void addMagicRays(); // adds light rays behind the window's content, on HD devices only
+    virtual void addMagicRays(); // adds light rays behind the window's content, if Dim::HD is true
 
-    // The steps of `show` and `hide`, for windows that appear and close in their own way.
+    // The steps of `show` and `hide`. Subclasses that appear or close in their own way can call them one by one.
     enum class Place { Last, Second };
-    bool beginWaiting();        // false if the window is already closed
-    bool takeTurn(Place place); // false if the window has to wait in the queue
-    void appear();              // adds the window above the shade and starts its slide
+    bool beginWaiting();        // returns false if the window is already closed
+    bool takeTurn(Place place); // returns false if the window has to wait in the queue
+    void appear();              // adds the window in front of the shade and lets it slide in
     void slideOut(double y, double seconds, rt::Ease ease);
-    void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // replaces a running slide
-    static rt::Point centredPlace(const rt::Rect& bounds); // position at which the window is centred on the screen
-    static rt::Quad& shade();                              // created on first use and shared by all windows
-    std::string className() const;                         // for example "ShopDialogMobile"
+    void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // stops a previous slide
+    static rt::Point centredPlace(const rt::Rect& bounds); // returns the position that centres a window
+    static rt::Quad& shade();                              // the dark area behind all windows
+    std::string className() const;                         // returns for example "ShopDialogMobile"
 
     rt::Rect dialogBounds_;
     rt::Weak<rt::DisplayObject> buttonClose_;
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // appears without the queue
+    friend class BasePopUp; // needs these members, because pop-ups do not use the queue
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
     template <class Kind>
-    static Kind* highest() { // returns the topmost window of this class; null: none
+    static Kind* highest() { // returns the topmost window of the class `Kind`; null: none
         const auto& all = layer()->childList();
         for (auto window = all.rbegin(); window != all.rend(); ++window)
             if (Kind* const found = dynamic_cast<Kind*>(window->get())) return found;
@@ -119,7 +124,7 @@ private:
     static void thawWhenNoneIsLeft();
 
     void initDialog();               // finds the close button
-    bool isForAnotherScreen() const; // true if the screen was rotated or left after the window was built
+    bool isForAnotherScreen() const; // true if the screen was rotated or left since the window was built
     void onScreenLeft();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);
@@ -131,7 +136,7 @@ private:
     virtual void endHide();
     void passShadeOn();
     void showNextInQueue();
-    void stepAside(); // leaves the queue, so that other windows can appear
+    void stepAside(); // removes the window from the queue, so that other windows can appear
     void leave();     // removes the window from the queue, the lists and the screen
 
     static inline List queue_, createdDialogs_;

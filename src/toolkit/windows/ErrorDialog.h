@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Shows an error message from the server after which the game cannot continue. The message covers everything and stays until the
-// app ends. Another error only replaces the text.
+// Shows an error message from the server after which the game cannot continue. The message covers the whole screen and stays
+// until the program exits. If there is another error, only the text of the message changes.
 class ErrorDialog {
 public:
-    static inline rt::Value errorData; // record; its field `error_message` is shown
+    static inline rt::Value errorData; // record from the server; its field `error_message` is shown
     static bool isShown();
     static void showError();
 };

@@ -63,7 +63,7 @@ void LevelLoadingPanel::createContent() {
     for (const rt::PicturePtr& picture : {landscape_, portrait_, title_}) screen_->add(picture);
 }
 
-// ---- the loading screen
+// -- the loading screen
 
 void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool immediately) {
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", immediately);
@@ -82,7 +82,7 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
     screen_->setVisible(true);
     screen_->setX(immediately ? 0 : Dim::W_S);
     moveOnTop();
-    rt::clock().removeTweens(screen_.get()); // the previous loading screen may still be sliding out
+    rt::clock().removeTweens(screen_.get()); // the loading screen may still be sliding out from its previous use
     hiding_ = false;
     const auto covers = [this, callback = std::move(callback), timeout] {
         TimeoutUtil::timeout(this, 1, [this] { dispatch(COMPLETE); });
@@ -101,7 +101,9 @@ void LevelLoadingPanel::hide() {
 }
 
 void LevelLoadingPanel::hideNow() {
-    if (hiding_) return; // otherwise this call could hide the next loading screen
+    // Do nothing if the loading screen is already sliding out. Otherwise, the delayed call below could hide the next loading
+    // screen.
+    if (hiding_) return;
     rt::clock().after(0.2, this, [this] { realHide(); });
 }
 
@@ -145,7 +147,8 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
     landscape.setVisible(!upright);
     portrait.setVisible(upright);
     rt::Picture& background = upright ? portrait : landscape;
-    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen, aligned to its lower edge
+    // The background covers the whole screen. If it is larger than the screen, its upper part is cut off.
+    background.setScale(std::max(width / design.width, height / design.height));
     background.setPosition((width - background.width()) / 2, height - background.height());
 
     const double fit = std::min(width / design.width, height / design.height);
@@ -154,9 +157,9 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 }
 
 void LevelLoadingPanel::layOut() {
-    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // large enough to cover the screen during a rotation
+    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // large enough to cover the screen while it rotates
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen can rotate again while the panel slides out
+    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen can rotate while the panel slides out
     placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
@@ -170,7 +173,7 @@ void LevelLoadingPanel::listenToResize(bool on) {
 
 void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shared<LevelLoadingPanel>()); }
 
-// ---- the spinner
+// -- the spinner
 
 void LevelLoadingPanel::showWithoutCook(bool immortal) {
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
@@ -188,7 +191,7 @@ void LevelLoadingPanel::makeSpinner() {
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
-    // Fade in slowly, so that the screen does not flash during a short request.
+    // Fade the shade in slowly, so that the screen does not flash during a short request.
     rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6);
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
@@ -230,8 +233,9 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Called one step after the spinner was hidden. If the spinner has been shown again in the meantime, the spinner stays, so that
-// the screen does not flash. The events update the map, which does not change while a spinner is shown.
+// Called one game step after `hideWithoutCook`. If somebody has shown the spinner again since then, the spinner stays, so that
+// the screen does not flash. Otherwise, two events tell the map to update itself, because the map does not change while the
+// spinner is shown.
 void LevelLoadingPanel::endWait() {
     if (shownWithoutCook) return;
     freeSpinner();
@@ -260,7 +264,8 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::letGo() {
-    holders_ = std::max(0, holders_ - 1); // not below 0: a new panel has started the count at 0 again
+    // Never below 0: if the panel was created again since the call of `hold`, the number already starts at 0.
+    holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();
 }
 

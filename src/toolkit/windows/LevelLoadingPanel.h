@@ -10,33 +10,33 @@
 
 namespace hollyfen {
 
-// Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right, and slides out to
-// the left when the next screen has been built behind it. The spinner is shown while a request is running, above everything but
-// the loading screen. It hides by itself after seven seconds, unless it is "immortal". The loading screen and the spinner are
-// independent of each other.
+// Covers the screen while the game is busy. There are two ways, which are independent of each other:
+// - The loading screen slides in from the right. When the next screen has been built behind it, it slides out to the left.
+// - The spinner is shown while a request is running. It hides by itself after seven seconds, unless it is "immortal". It covers
+//   everything except the loading screen.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
-    static constexpr const char* COMPLETE = "complete"; // event: the loading screen covers the screen
+    static constexpr const char* COMPLETE = "complete"; // event: the loading screen has slid in
 
-    static inline bool onScreen = false;         // true while the loading screen is shown, until shortly before it has slid out
+    static inline bool onScreen = false;         // true from the call of `show` until the loading screen slides out
     static inline bool shownWithoutCook = false; // true while the spinner is shown
     static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
-    // Places the backgrounds and the title for the current screen size. The main menu uses this function, too, so that its
-    // pictures are at the same place as those of the loading screen.
+    // Places the background pictures and the title for the current screen size. The main menu also uses this function, so that
+    // its pictures do not move when the loading screen slides over them.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-    // Scale and upper edge of the title, for a screen that is as large as the layout. The first loading screen uses the same
-    // values, so that the title does not move when that screen fades into the menu.
+    // Scale and upper edge of the title, for a screen that is as large as the layout. The picture that is shown while the game
+    // starts uses the same values, so that the title does not move when this picture fades into the main menu.
     struct TitlePlace {
         double scale, top;
     };
     static TitlePlace titlePlace();
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
-    void createContent(); // adds the backgrounds and the title, if this has not been done yet
-    // Shows the loading screen. Calls `callback` when the loading screen has covered the screen for `timeout` ticks of 1/30 s. If
-    // the loading screen is already shown, this function does nothing, and `callback` is never called.
+    void createContent(); // adds the background pictures and the title; does nothing after the first call
+    // Shows the loading screen. Calls `callback` when the loading screen has slid in and `timeout` (in units of 1/30 s) has
+    // passed. If the loading screen is already shown, this function does nothing, and `callback` is never called.
     void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
     void hide();
     void hideNow();
@@ -45,8 +45,8 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // For operations that the player must not leave or start twice, for example a purchase. `hold` shows the spinner and disables
-    // the back key until `letGo` has been called as often as `hold`. Other calls cannot hide the spinner before that.
+    // For operations that the player must not interrupt or start twice, for example a purchase. `hold` shows the spinner and
+    // disables the back key until `letGo` was called as often as `hold`. Until then, no other function can hide the spinner.
     void hold();
     void letGo();
     static bool isHeld() { return holders_ > 0; }

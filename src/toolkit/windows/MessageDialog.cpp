@@ -19,7 +19,7 @@ void MessageDialog::fill() {
 }
 
 void MessageDialog::onOkTriggered() {
-    if (closed()) return; // the player has already answered
+    if (closed()) return; // the player has already closed the window
     if (onOk_) onOk_();
     hide();
 }

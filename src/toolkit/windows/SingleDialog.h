@@ -4,19 +4,19 @@
 
 namespace hollyfen {
 
-// Base class for windows that exist only once at a time. `getInstance` creates the window if there is none. If the existing
-// window is already closing, `getInstance` creates a new one, which appears after it.
+// Base class for windows of which there is only one at a time. `getInstance` creates the window if it does not exist. If the
+// window exists but is already closing, `getInstance` creates a new window, which appears after the old window.
 template <class T, class Base = Dialog>
 class SingleDialog : public Base {
 public:
     using Base::Base;
 
-    // Call this only to show the window, because creating a window freezes the scene.
+    // Call `getInstance` only to show the window, because creating a window freezes the map.
     static T& getInstance() { return hasInstance() ? *instance_ : another(); }
     static T& instance() { return getInstance(); }
-    static T* existing() { return instance_.get(); }                        // null if there is none; the window may be closing
-    static bool hasInstance() { return instance_ && !instance_->closed(); } // true if `getInstance` would not create a new window
-    // True from the call of `show` until the window closes.
+    static T* existing() { return instance_.get(); }                        // the window, even if it is closing; null: none
+    static bool hasInstance() { return instance_ && !instance_->closed(); } // true if the window exists and is not closing
+    // Returns true from the call of `show` until the window starts to close.
     static bool isOpen() { return hasInstance() && instance_->currentState() != Dialog::CREATED; }
     static bool isOnScreen() { return instance_ && instance_->Dialog::onScreen(); }
     static void hideIfAny() {
@@ -30,7 +30,7 @@ public:
     }
 
 protected:
-    static T& another() { return *(instance_ = rt::make<T>()); } // creates a new window; the previous one continues independently
+    static T& another() { return *(instance_ = rt::make<T>()); } // creates a new window; the previous window stays open
 
 private:
     static inline std::shared_ptr<T> instance_;
