@@ -35,8 +35,8 @@ TEST(Encodings, Base64DecoderSkipsInvalidCharacters) {
     EXPECT_EQ(Base64::Decode("YW\nJj"), "abc");
     EXPECT_EQ(Base64::Decode("YQ"), "a");
     EXPECT_EQ(Base64::Decode("Y"), "");
-    EXPECT_EQ(Base64::Decode("YQ==Yg==").size(), 3u) << "data after a \"=\" is decoded too";
-    EXPECT_EQ(Base64::Decode("w6k="), "é") << "bytes are returned unchanged";
+    EXPECT_EQ(Base64::Decode("YQ==Yg==").size(), 3u) << "characters after \"=\" must be decoded, too";
+    EXPECT_EQ(Base64::Decode("w6k="), "é") << "the decoded bytes must not be changed";
 }
 
 TEST(Encodings, EncodedNamesKeepUnicodeCharacters) {

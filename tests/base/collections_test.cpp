@@ -19,7 +19,7 @@ TEST(Collections, HashReportsLengthKeysAndValues) {
     EXPECT_EQ(hash.getValues(), (std::vector<int>{4, 3}));
 }
 
-TEST(Collections, LastChunkHoldsTheRemainder) {
+TEST(Collections, LastChunkContainsRemainingEntries) {
     for (const auto& [count, sizes] :
          std::vector<std::pair<int, std::vector<int>>>{{61, {30, 30, 1}}, {60, {30, 30, 0}}, {0, {0}}}) {
         Hash<int, int> hash;
@@ -30,7 +30,7 @@ TEST(Collections, LastChunkHoldsTheRemainder) {
     }
 }
 
-TEST(Collections, BoundArgumentsFollowCallArguments) {
+TEST(Collections, BoundArgumentsComeAfterCallArguments) {
     std::string heard;
     const auto handler = [&heard](const std::string& answer, int number, const std::string& text) {
         heard = answer + std::to_string(number) + text;

@@ -37,7 +37,7 @@ protected:
         steps(5);
         DimensionManager::turnOnAutoOrient();
     }
-    // Returns the orientation that the screen shows after this time.
+    // Lets the game run for this time. Then returns the orientation of the screen.
     Orientation after(double seconds) {
         rt::app().pass(seconds);
         return device.facts->shown;
@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(ScreenSize, SizeSelectsLayoutAndScale) {
+TEST_F(ScreenSize, DeterminesLayoutSizeAndScale) {
     struct Case {
         int width, height;
         double dpi;
@@ -72,7 +72,7 @@ TEST_F(ScreenSize, SizeSelectsLayoutAndScale) {
     }
 }
 
-TEST_F(ScreenSize, ResizeIsReportedAfterAShortDelay) {
+TEST_F(ScreenSize, ChangeIsReportedAfterAShortDelay) {
     start(1080, 1920);
     steps(5);
     EXPECT_EQ(resizes, 1);
@@ -80,7 +80,7 @@ TEST_F(ScreenSize, ResizeIsReportedAfterAShortDelay) {
     steps(1);
     EXPECT_EQ(resizes, 1);
     EXPECT_FALSE(rt::stage().visible());
-    rt::app().resize(1000, 1900); // while the first resize is still pending
+    rt::app().resize(1000, 1900); // the previous change of the size has not been reported yet
     steps(6);
     EXPECT_EQ(resizes, 2);
     EXPECT_TRUE(rt::stage().visible());
@@ -90,7 +90,7 @@ TEST_F(ScreenSize, ResizeIsReportedAfterAShortDelay) {
 
 TEST_F(ScreenRotation, ScreenRotatesWhenDeviceStaysRotated) {
     device.facts->held = Orientation::RotatedRight;
-    EXPECT_EQ(after(10), Orientation::Upright) << "the system has not reported a rotation";
+    EXPECT_EQ(after(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
     EXPECT_TRUE(device.facts->turnDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
     EXPECT_EQ(after(2.1), Orientation::Upright);
     EXPECT_EQ(after(1.85), Orientation::RotatedLeft);
@@ -106,7 +106,7 @@ TEST_F(ScreenRotation, BriefDeviceRotationDoesNotRotateTheScreen) {
     EXPECT_EQ(after(10), Orientation::Upright);
 }
 
-TEST_F(ScreenRotation, RotationWaitsWhileDisabled) {
+TEST_F(ScreenRotation, ScreenDoesNotRotateWhileRotationIsDisabled) {
     Dim::autoOrient = false;
     device.facts->turnDevice(Orientation::UpsideDown);
     EXPECT_EQ(after(10), Orientation::Upright);

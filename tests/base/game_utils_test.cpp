@@ -7,7 +7,7 @@
 using hollyfen::GameUtils;
 
 TEST(DurationFormat, ShowsOnlySelectedUnits) {
-    constexpr std::int64_t all = 90061; // a day, an hour, a minute and a second
+    constexpr std::int64_t all = 90061; // the seconds of one day, one hour, one minute and one second
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, true, true, true), "1:01:01:01");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, false, true, true, true), "25:01:01");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, false, false, false, "-"), "1");
@@ -32,7 +32,7 @@ protected:
     rt::scripted::Set device;
 };
 
-TEST_F(GameUtilsTest, FullDiskAlertRunsRefreshCallback) {
+TEST_F(GameUtilsTest, ClosingFullDiskAlertCallsCallback) {
     int refreshed = 0;
     const auto refresh = [&] { ++refreshed; };
     EXPECT_TRUE(GameUtils::isAvailableStorageSpace(0, refresh));
@@ -49,7 +49,7 @@ TEST_F(GameUtilsTest, FullDiskAlertRunsRefreshCallback) {
     EXPECT_EQ(refreshed, 1);
 }
 
-TEST_F(GameUtilsTest, GlobalTouchBlockCoversWholeScreen) {
+TEST_F(GameUtilsTest, TouchesAreBlockedOnWholeScreen) {
     rt::app().resize(1080, 1920);
     rt::stage().content().add(rt::make<rt::Quad>(1080, 1920));
     rt::DisplayObject* game = touched(1000, 1900);
@@ -57,7 +57,7 @@ TEST_F(GameUtilsTest, GlobalTouchBlockCoversWholeScreen) {
     EXPECT_NE(touched(1000, 1900), game);
     EXPECT_EQ(touched(1000, 1900), touched(5, 5));
     rt::app().pass(0.4);
-    GameUtils::deactivateGlobalTouch(500); // does not extend the first block
+    GameUtils::deactivateGlobalTouch(500); // has no effect, because touches are already blocked
     rt::app().pass(0.2);
     EXPECT_EQ(touched(1000, 1900), game);
 

@@ -21,7 +21,7 @@ protected:
     Languages() {
         for (const char* code : LangManager::ALL) Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
     }
-    // Loads a language file that contains only these texts.
+    // Loads a language file that only contains the XML elements in `elements`.
     static void loadTexts(const std::string& elements, const std::string& code = "en") {
         Res::langData[code] = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n<text>" + elements + "</text>";
         LangManager::load(code);
@@ -32,7 +32,8 @@ protected:
 
 TEST_F(Languages, PlaceholdersInArgumentsAreNotReplaced) {
     loadTexts(R"(<a>{0} &amp; {1}, {0}\n\n{2}</a><empty></empty><!-- not a text -->)");
-    EXPECT_EQ(LangManager::getText("a", "{1}", "Ann"), "{1} & Ann, {1}\n\n{2}") << "a player may be named {1}";
+    EXPECT_EQ(LangManager::getText("a", "{1}", "Ann"), "{1} & Ann, {1}\n\n{2}")
+        << "the argument {1} must not be replaced, because it may be the name of a player";
     EXPECT_EQ(LangManager::getText("a", rt::Value::list({1, 2.5})), "1 & 2.5, 1\n\n{2}");
     EXPECT_EQ(LangManager::getText("a"), "{0} & {1}, {0}\n\n{2}");
     EXPECT_EQ(LangManager::get("empty"), "{empty}");
@@ -62,12 +63,12 @@ TEST_F(Languages, NumberSelectsThePluralForm) {
             EXPECT_EQ(LangManager::getForms(number, {"one", "few", "many"}), form) << number;
             EXPECT_EQ(LangManager::getMinutes(number), form) << number;
         }
-    EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a missing key is skipped";
+    EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a key without a text must be ignored";
     EXPECT_EQ(LangManager::getForms(5, {"one", "missing"}), "one");
     EXPECT_EQ(LangManager::getForms(5, {"missing"}), "");
 }
 
-TEST_F(Languages, DurationsAreRoundedUpToLargestUnit) {
+TEST_F(Languages, DurationsAreRoundedUpToWholeUnits) {
     LangManager::load("en");
     const auto word = [](int count, const std::string& unit) { return std::to_string(count) + " " + unit; };
     EXPECT_EQ(LangManager::getDate(0), word(0, LangManager::getMinutes(0)));
@@ -88,7 +89,7 @@ TEST_F(Languages, DurationsAreRoundedUpToLargestUnit) {
     EXPECT_EQ(Timestamp::getDateInDays(86401), word(2, LangManager::getDays(2)));
 }
 
-TEST_F(Languages, TimestampFollowsServerTime) {
+TEST_F(Languages, TimestampReturnsServerTime) {
     rt::setWallClock(1010.7);
     EXPECT_EQ(Timestamp::time(), 1010u);
     Timestamp::setTime(1000);

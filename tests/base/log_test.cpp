@@ -22,7 +22,7 @@ protected:
 
 } // namespace
 
-TEST_F(LogTest, LineContainsTimeTagAndValues) {
+TEST_F(LogTest, EachLineBeginsWithItsTime) {
     rt::app().pass(1.5);
     Log::add("plain", 7, true, rt::Value("text"));
     Log::e("Sound not found:", "boo");
@@ -33,7 +33,7 @@ TEST_F(LogTest, LineContainsTimeTagAndValues) {
     Log::add("", "nor this");
     rt::log::warn("from below {}", 1);
     const std::string text = writtenNow();
-    const std::string lines = text.substr(text.find('\n') + 1); // the first line is the date
+    const std::string lines = text.substr(text.find('\n') + 1); // without the first line, which contains the date
     EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 "
                      "W: from below 1\n");
 }
@@ -47,7 +47,7 @@ TEST_F(LogTest, PreviousLogIsKept) {
     EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
 }
 
-TEST_F(LogTest, PreviousLogIsEmptyAfterAnEarlyKill) {
+TEST_F(LogTest, RunKilledEarlyLeavesAnEmptyLog) {
     rt::storage().write(Logger::FILE_NAME, "a clean run");
     const Logger killedEarly, next;
     EXPECT_EQ(next.getData()["oldLog"].text(), "");
@@ -64,26 +64,27 @@ TEST_F(LogTest, LinesAreWrittenInBlocks) {
     Logger logger;
     logger.writeBufferToFile();
     const std::size_t date = written().size();
-    logger.write("123456789"); // ten characters with the line break
+    logger.write("123456789"); // these are ten characters, including the line break
     logger.writeBufferToFile();
-    EXPECT_EQ(written().size(), date) << "a very short buffer is not written";
+    EXPECT_EQ(written().size(), date) << "a very short buffer must not be written to the file";
     logger.write(std::string(Logger::MAX_CHARACTERS - 11, '-'));
-    EXPECT_EQ(written().size(), date) << "the buffer is exactly full, but not written yet";
+    EXPECT_EQ(written().size(), date) << "a buffer that is exactly full must not be written yet";
     logger.write("");
     EXPECT_EQ(written().size(), date + Logger::MAX_CHARACTERS + 1);
 }
 
-TEST_F(LogTest, OldestLinesAreDroppedIfFileIsUnwritable) {
+TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
     Logger logger;
     rt::storage().remove(Logger::FILE_NAME);
-    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME); // nothing can be written there
+    // A folder with the name of the log file prevents the logger from writing this file.
+    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME);
     for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
     std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);
     logger.writeBufferToFile();
     const std::string text = written();
     EXPECT_LE(text.size(), Logger::MAX_CHARACTERS + 100);
     EXPECT_TRUE(text.ends_with("line 4999\n"));
-    EXPECT_TRUE(text.starts_with("line ")) << "only whole lines are dropped";
+    EXPECT_TRUE(text.starts_with("line ")) << "the logger must only drop whole lines";
 }
 
 TEST_F(LogTest, LongValuesAreShortened) {

@@ -28,14 +28,14 @@ TEST(PicturePlacement, NineSlicePanelHasNoGaps) {
     const auto panel = NineSliceMaker::makeSpriteFromAtlas(atlas, 300, 200, "pp");
     ASSERT_EQ(panel->childCount(), NineSliceMaker::PIECES_AMOUNT);
     EXPECT_EQ(panel->bounds(), (rt::Rect{0, 0, 300, 200}));
-    constexpr double overlap = 1.0 / 64; // closes the gaps, but is too small to be visible
+    constexpr double overlap = 1.0 / 64; // the pictures overlap by an invisible amount, which closes the gaps
     EXPECT_EQ(panel->childAt(4)->bounds(), (rt::Rect{64 - overlap, 64 - overlap, 172 + 2 * overlap, 72 + 2 * overlap}));
     EXPECT_EQ(panel->childAt(8)->bounds(), (rt::Rect{236, 136, 64, 64}));
 }
 
 class MoveAnimations : public SteppedApp {};
 
-TEST_F(MoveAnimations, ZeroDestinationKeepsCoordinate) {
+TEST_F(MoveAnimations, DestinationZeroKeepsCurrentCoordinate) {
     auto picture = rt::stage().content().add(rt::make<rt::Quad>(10, 10));
     picture->setPosition(30, 40);
     bool done = false;

@@ -40,7 +40,7 @@ TEST_F(Settings, DefaultIsStoredForAMissingSetting) {
     EXPECT_TRUE(SharedManager::getSetting("s", "never").isAbsent());
 }
 
-TEST_F(Settings, SettingsAreWrittenWithSavedProgress) {
+TEST_F(Settings, SavingProgressAlsoWritesSettings) {
     SharedManager::setSetting("a/../../b", "level", 7);
     rt::Value friends = rt::Value::list({1});
     SharedManager::setSetting("s", "friends", friends);
@@ -49,20 +49,20 @@ TEST_F(Settings, SettingsAreWrittenWithSavedProgress) {
 
     SharedManager::setSetting("a/../../b", "level", 7);
     SharedManager::setSetting("s", "friends", friends);
-    friends.push(3); // also changes the stored list
+    friends.push(3); // this also changes the list in the store
     save();
     EXPECT_EQ(saved("a/../../b")["level"], rt::Value(7));
     EXPECT_EQ(saved("s")["friends"].size(), 3u);
 }
 
-TEST_F(Settings, FullDiskAlertReturnsOnlyAfterAnswer) {
+TEST_F(Settings, OnlyOneFullDiskAlertIsOpenAtATime) {
     const rt::scripted::Set device;
     save();
     {
         const FullDisk disk;
         SharedManager::setSetting("s", "level", std::string(100'000, '7'));
         for (int i = 0; i < 3; ++i) save();
-        device.desk->answerAlert(0); // the player has not freed any space
+        device.desk->answerAlert(0); // the player closes the alert without having freed any disk space
         steps(2);
         for (int i = 0; i < 3; ++i) save();
     }
@@ -73,7 +73,7 @@ TEST_F(Settings, FullDiskAlertReturnsOnlyAfterAnswer) {
     EXPECT_TRUE(saved("s").has("level"));
 }
 
-TEST_F(Settings, ClearAllKeepsStoresNotOpenedYet) {
+TEST_F(Settings, ClearAllKeepsStoresThatAreNotOpen) {
     rt::stores().open("other").set("kept", 1);
     rt::stores().flush();
     rt::closeStores();

@@ -14,7 +14,7 @@ namespace {
 
 using Played = std::vector<std::string>;
 
-// Provides half a minute of silence for every sound.
+// Creates the sound files that the tests use. Each file contains 30 seconds of silence.
 class Sounds : public SteppedApp {
 protected:
     Sounds() : folder_(rt::app().options().storage + "/sound") {
@@ -39,20 +39,20 @@ private:
 
 } // namespace
 
-TEST_F(Sounds, SoundSwitchIsSavedAndRespected) {
-    EXPECT_TRUE(SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled()) << "sound and music are on by default";
+TEST_F(Sounds, SwitchedOffSoundsStayOffAfterRestart) {
+    EXPECT_TRUE(SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled()) << "sounds and music must be on by default";
     SoundManager::turnSoundOnOff();
     SoundManager::playSound(MSound::CLICK);
     SoundManager::addPostSound(MSound::CLICK);
     SoundManager::playPostSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     EXPECT_EQ(played(), Played{});
-    rt::closeStores(); // as if the game was killed
+    rt::closeStores(); // drops all settings that are not saved yet, as if the game was killed
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
     EXPECT_TRUE(!SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled());
     SoundManager::turnSoundOnOff();
-    EXPECT_EQ(played(), Played{}) << "sounds requested while muted are not played later";
+    EXPECT_EQ(played(), Played{}) << "sounds that were requested while the sound was off must not be played later";
 }
 
 TEST_F(Sounds, EachQueuedSoundPlaysOnce) {
@@ -65,7 +65,7 @@ TEST_F(Sounds, EachQueuedSoundPlaysOnce) {
     EXPECT_EQ(all, (Played{"change", "click"}));
 }
 
-TEST_F(Sounds, SameSoundPlaysOncePerFrame) {
+TEST_F(Sounds, SameSoundPlaysOncePerGameStep) {
     for (int moment = 0; moment < 2; ++moment) {
         SoundManager::playSound(MSound::CLICK);
         SoundManager::playSound(MSound::CLICK);
@@ -74,19 +74,19 @@ TEST_F(Sounds, SameSoundPlaysOncePerFrame) {
     }
 }
 
-TEST_F(Sounds, OnlyLastRequestedTrackPlays) {
+TEST_F(Sounds, NewMusicReplacesCurrentMusic) {
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     EXPECT_EQ(played(), (Played{"map", "theme_levels_1_1", "map"}));
-    SoundManager::playMusic(MSound::ZOOM_IN); // this track has no file
+    SoundManager::playMusic(MSound::ZOOM_IN); // there is no file for this sound
     EXPECT_EQ(rt::sound().music(), "");
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     EXPECT_EQ(rt::sound().music(), "map");
 }
 
-TEST_F(Sounds, MusicResumesAfterSwitchOrBackground) {
+TEST_F(Sounds, MusicRestartsWhenGameReturnsFromBackground) {
     SoundManager::turnMusicOnOff();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::pause(false);
@@ -115,7 +115,7 @@ TEST_F(Sounds, AmbientSoundPlaysUntilStopped) {
     EXPECT_EQ(played().size(), 2u);
 }
 
-TEST_F(Sounds, LevelsUseTwoMusicTracks) {
+TEST_F(Sounds, LevelMusicIsOneOfTwoTracks) {
     std::set<std::string> tracks;
     for (int i = 0; i < 100; ++i) tracks.insert(MSound::getGamePlayTrackName());
     EXPECT_EQ(tracks, (std::set<std::string>{MSound::MUSIC_GAMEPLAY, MSound::MUSIC_GAMEPLAY_ALT}));

@@ -12,7 +12,7 @@ class Timeouts : public SteppedApp {
 protected:
     ~Timeouts() override { TimeoutUtil::frameRate = 60; }
 
-    // Returns the number of frames until the delayed function is called.
+    // Returns the number of game steps until a function with this delay is called.
     std::optional<int> calledInFrame(int delay) {
         int frame = 0;
         std::optional<int> called;
@@ -37,7 +37,7 @@ TEST_F(Timeouts, DelayIsIndependentOfFrameRate) {
     for (const auto& [frameRate, delay, frame] :
          {Case{60, 1, 3}, {30, 1, 2}, {60, 30, 61}, {30, 30, 31}, {60, 0, 1}, {60, -3, 1}, {0.5, 30, 2}}) {
         TimeoutUtil::frameRate = frameRate;
-        EXPECT_EQ(calledInFrame(delay), frame) << delay << " at " << frameRate;
+        EXPECT_EQ(calledInFrame(delay), frame) << "a delay of " << delay << " at " << frameRate << " steps per second";
     }
 }
 
@@ -47,10 +47,10 @@ TEST_F(Timeouts, RepeatedInitDoesNotSpeedUpTimeouts) {
     first.init();
     second.init();
     EXPECT_EQ(calledInFrame(30), 61);
-    EXPECT_EQ(calledInFrame(1), 3) << "counting restarts after the queue was empty";
+    EXPECT_EQ(calledInFrame(1), 3) << "delays must still work after the queue was empty";
 }
 
-TEST_F(Timeouts, ThrowingCallbackDoesNotBlockOthers) {
+TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
     int failing = 0;
     std::string order;
     TimeoutUtil::timeout(&owner, 1, [&] {
@@ -77,7 +77,7 @@ TEST_F(Timeouts, CallbackMayClearAndRefillQueue) {
     EXPECT_EQ(called, "kept new ");
 }
 
-TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerEnds) {
+TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerIsDestroyed) {
     bool called = false;
     {
         rt::Owner closed;

@@ -22,7 +22,7 @@
 
 namespace hollyfen {
 
-// Starts the game's display without the game itself, so that tests can try single widgets, dialogs and panels.
+// Starts only the display of the game, without the map and the levels. Tests use it to show single widgets, dialogs and panels.
 class WidgetScreen : public testing::Test {
 protected:
     explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
@@ -37,13 +37,13 @@ protected:
             DimensionManager::dispatcher().on(DimensionManager::RESIZE, main.get(), &Main::onResize);
             Res::langData["en"] = embeddedFile("lang/en.xml");
             LangManager::load("en");
-            Display::getInstance().removeMainScreen(); // may be left from an earlier game
+            Display::getInstance().removeMainScreen(); // an earlier test may have left its screen open
             LevelLoadingPanel::onScreen = LevelLoadingPanel::shownWithoutCook = false;
             main->onResize();
             screen().add(Dialog::layer());
         };
         driver.start();
-        driver.run(0.1); // a new screen is shown a little later
+        driver.run(0.1); // the stage becomes visible a moment after its size was set
     }
     ~WidgetScreen() override {
         for (const std::string& atlas : atlases_) Root3dAsset::unloadAsset(atlas);
@@ -54,7 +54,8 @@ protected:
     }
 
     static rt::Sprite& screen() { return Root3d::instance->gameContainer(); }
-    // Installs these atlases for tests that need pictures. Most widgets work without them.
+    // Installs the given atlases. Only needed by tests that check pictures, because most widgets also work without their
+    // pictures.
     void provide(std::initializer_list<const char*> atlases) {
         const std::filesystem::path packed =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "assets/HD";
@@ -74,7 +75,8 @@ protected:
         for (; !test() && frames < patience * 60; ++frames) driver.run(1 / 60.0);
         return frames / 60.0;
     }
-    void drag(rt::Point to) { // moves the finger that `driver.hold` has put down
+    // Moves the finger to this point. `driver.hold` must have been called before.
+    void drag(rt::Point to) {
         rt::stage().touch(1, rt::TouchPhase::Moved, to);
         driver.run(1 / 60.0);
     }

@@ -27,7 +27,8 @@ protected:
     }
 
     int taps = 0;
-    rt::Owner listener; // removes the listeners before the base class ends a tap in its destructor
+    // Owns the listeners, so that they are removed before the destructor of the base class. That destructor may finish a tap.
+    rt::Owner listener;
 };
 
 constexpr const char* plain = "ui.clips::GreenButton280";
@@ -46,18 +47,18 @@ TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
         std::vector<rt::Point> way;
         int taps;
     } cases[] = {
-        {"a tap", middle, {}, 1},
-        {"in the margin", beside(Button::PADDING - 5), {}, 1},
-        {"beyond the margin", beside(Button::PADDING + 5), {}, 0},
-        {"far, but on the button", area.centre() - rt::Point{100, 0}, {middle + rt::Point{60, 0}}, 1},
-        {"lifted outside", right, {beside(40)}, 0},
-        {"out and back, near", right, {beside(40), right}, 1},
-        {"out and back, far", right, {beside(300), right}, 0},
+        {"a tap on the middle of the button", middle, {}, 1},
+        {"a tap in the button's margin", beside(Button::PADDING - 5), {}, 1},
+        {"a tap beyond the button's margin", beside(Button::PADDING + 5), {}, 0},
+        {"a long drag that stays on the button", area.centre() - rt::Point{100, 0}, {middle + rt::Point{60, 0}}, 1},
+        {"a drag that ends beside the button", right, {beside(40)}, 0},
+        {"a short drag away from the button and back", right, {beside(40), right}, 1},
+        {"a long drag away from the button and back", right, {beside(300), right}, 0},
     };
     for (const auto& each : cases) EXPECT_EQ(tapsAfter(each.from, each.way), each.taps) << each.what;
 
     DimensionManager::ButtonsDisable = true;
-    EXPECT_EQ(tapsAfter(middle, {}), 0) << "buttons are disabled while the screen rotates";
+    EXPECT_EQ(tapsAfter(middle, {}), 0) << "buttons must not work while the screen rotates";
     DimensionManager::ButtonsDisable = false;
 }
 
@@ -71,7 +72,7 @@ TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
     EXPECT_EQ(taps, 0);
 }
 
-TEST_F(ButtonTest, OnlyMouseHoverHighlightsButton) {
+TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     const auto frameAfterTap = [&](int finger) {
@@ -84,11 +85,11 @@ TEST_F(ButtonTest, OnlyMouseHoverHighlightsButton) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
     rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
     EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
-    // The X server moves its pointer to the finger, which looks like a mouse that enters the window.
+    // The system moves the mouse pointer to the finger, but the button must not look as if the mouse was over it.
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonReportsDisabledButWorks) {
+TEST_F(ButtonTest, NewButtonWorksAlthoughItReportsDisabled) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());
@@ -97,13 +98,13 @@ TEST_F(ButtonTest, NewButtonReportsDisabledButWorks) {
     EXPECT_EQ(button->frame(), Button::OVER);
     button->setDisabled(false);
     button->setSelected(false);
-    EXPECT_EQ(button->frame(), Button::OVER) << "setSelected() works only while disabled() is true";
+    EXPECT_EQ(button->frame(), Button::OVER) << "setSelected() must do nothing while disabled() is false";
     button->setDisabled(true);
     EXPECT_EQ(tapsAfter(middle, {}), 0);
     EXPECT_TRUE(button->filter());
 }
 
-TEST_F(ButtonTest, CheckBoxTogglesWhenReleasedOutside) {
+TEST_F(ButtonTest, CheckBoxChangesEvenIfReleasedOutside) {
     const auto box = std::dynamic_pointer_cast<BaseCheckBox>(put("ui.clips::BaseCheckBox"));
     ASSERT_TRUE(box);
     const rt::Rect area = box->boundsIn(rt::stage());
@@ -113,13 +114,13 @@ TEST_F(ButtonTest, CheckBoxTogglesWhenReleasedOutside) {
     EXPECT_EQ(tapsAfter({area.right(), area.centre().y}, {{area.right() + 40, area.centre().y}}), 0);
     EXPECT_FALSE(box->isSelected());
     box->setRed();
-    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "a red check box only shows a state";
+    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "the player must not be able to change a red check box";
     EXPECT_EQ(box->frame(), BaseCheckBox::RED);
 }
 
-TEST_F(ButtonTest, PulsingButtonStaysWithinItsRange) {
+TEST_F(ButtonTest, IdleButtonSlowlyChangesItsWidth) {
     const auto button = std::dynamic_pointer_cast<ButtonAnim>(put(plain));
-    ASSERT_TRUE(button) << "large devices use animated buttons";
+    ASSERT_TRUE(button) << "devices with large screens must use animated buttons";
     const double width = button->localBounds().width;
     double narrowest = width, widest = 0;
     secondsUntil(
@@ -133,7 +134,7 @@ TEST_F(ButtonTest, PulsingButtonStaysWithinItsRange) {
     button->setDisabled(false);
     tapsAfter(button->boundsIn(rt::stage()).centre(), {});
     driver.run(1);
-    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "an explicitly enabled button stops pulsing";
+    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "setDisabled(false) must stop the idle animation";
     Dim::HD = false;
     EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(put(plain)));
     EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(put("ui.clips::BuyButton280")));

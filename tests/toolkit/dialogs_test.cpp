@@ -47,7 +47,7 @@ struct Prize : Card {
     bool leavesWithScreen() const override { return false; }
 };
 
-// Stands for the game screen below the dialogs.
+// A fake of the game's screen behind the dialogs. It remembers whether the dialogs have frozen it.
 struct Scene : Shell {
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
     void freezeAll() override { frozen = true; }
@@ -88,7 +88,7 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
         driver.press("close_button");
         EXPECT_NEAR(secondsUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
         EXPECT_NEAR(secondsUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
-        EXPECT_EQ(Dialog::layer()->childCount(), 2) << "one dialog and one shade";
+        EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the layer must contain only one dialog and the shade";
         driver.run(1);
     }
     driver.press("close_button");
@@ -111,8 +111,8 @@ TEST_F(DialogTest, DialogPausesTimedLevel) {
 }
 
 TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
-    for (const double moment :
-         {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) { // before the dialog opens, while it slides in, and while it is shown
+    // Hide the dialog before it opens (0.1 and 0.45 s), while it slides in (0.55 and 0.9 s) and while it is open (1.2 and 1.9 s).
+    for (const double moment : {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) {
         SCOPED_TRACE(moment);
         const auto first = card("first"), second = card("second");
         int hidden = 0;
@@ -121,7 +121,7 @@ TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
         driver.run(moment);
         first->hide();
         driver.run(0.2);
-        first->onBack(); // while the dialog is already closing
+        first->onBack(); // has no effect, because the dialog is already closing
         second->show();
         driver.run(3);
         EXPECT_EQ(hidden, 1);
@@ -133,13 +133,13 @@ TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
     }
 }
 
-TEST_F(DialogTest, DialogHiddenBeforeOpeningRunsHideCallback) {
+TEST_F(DialogTest, HidingDialogBeforeItOpensCallsCallback) {
     int hidden = 0;
     auto window = card("early");
     Dialog& alone = *window;
     window->onHideComplete = [&] { ++hidden; };
     window->show();
-    window.reset(); // now only the pending show() keeps the dialog alive
+    window.reset(); // now only the pending call of show() holds a pointer to the dialog
     alone.hide();
     driver.run(1);
     EXPECT_EQ(hidden, 1);
@@ -152,8 +152,9 @@ TEST_F(DialogTest, DialogHiddenBeforeOpeningRunsHideCallback) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, LeavingScreenClosesOrdinaryDialogs) {
-    for (const bool queued : {false, true}) { // dialogs that are about to open, or queued behind another dialog
+TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
+    // The dialogs `prize` and `usual` are about to open (false), or they wait behind another dialog (true).
+    for (const bool queued : {false, true}) {
         SCOPED_TRACE(queued);
         const auto open = card("open"), usual = card("usual");
         const auto prize = rt::make<Prize>("prize");
@@ -168,7 +169,7 @@ TEST_F(DialogTest, LeavingScreenClosesOrdinaryDialogs) {
         const auto next = card("next");
         next->show();
         driver.run(2.5);
-        EXPECT_TRUE(next->onScreen()) << "nothing blocks the next dialog";
+        EXPECT_TRUE(next->onScreen()) << "the next dialog must open";
         scene.enter(false);
         EXPECT_TRUE(next->onScreen());
         next->hide();
@@ -181,14 +182,14 @@ TEST_F(DialogTest, LeavingScreenClosesOrdinaryDialogs) {
     }
 }
 
-TEST_F(DialogTest, QueuedDialogShownAgainCanBeClosed) {
+TEST_F(DialogTest, DialogShownTwiceCanBeClosed) {
     const auto head = card("head"), waiting = card("waiting");
     head->show();
     waiting->show();
     driver.run(1.5);
     waiting->hide();
     driver.run(1);
-    EXPECT_FALSE(waiting->disposed()) << "hide() leaves a queued dialog in the queue";
+    EXPECT_FALSE(waiting->disposed()) << "hide() must not remove a waiting dialog from the queue";
     waiting->show();
     driver.run(1.5);
     EXPECT_TRUE(waiting->onScreen());
@@ -196,7 +197,7 @@ TEST_F(DialogTest, QueuedDialogShownAgainCanBeClosed) {
     driver.run(2);
     EXPECT_TRUE(waiting->disposed());
     EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA)
-        << "the shade is behind the first dialog again";
+        << "the shade must be visible behind the first dialog again";
     driver.press("close_button");
     driver.run(1);
     expectNothingLeft();
@@ -214,7 +215,7 @@ TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
     a->show(), b->show(), c->show();
     driver.run(1.5);
     a->hide();
-    driver.run(0.8); // B is next, but has not opened yet
+    driver.run(0.8); // dialog B is the next one, but has not opened yet
     b->hideForced();
     driver.run(0.6);
     EXPECT_TRUE(c->onScreen());
@@ -223,7 +224,7 @@ TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, RotationRebuildsDialogsWithTheirData) {
+TEST_F(DialogTest, DialogsKeepTheirDataWhenScreenRotates) {
     const auto window = card("seeds"), waiting = card("waits");
     window->show();
     waiting->show();
@@ -260,7 +261,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBelow) {
     driver.run(1.5);
     const rt::Sprite& layer = *Dialog::layer();
     EXPECT_EQ(layer.childAt(2), popup.get());
-    EXPECT_EQ(layer.childAt(0), below.get()) << "the dialog is below the shade";
+    EXPECT_EQ(layer.childAt(0), below.get()) << "the shade must cover the dialog behind the pop-up";
     popup->onBack();
     driver.run(1);
     EXPECT_EQ(layer.childAt(1), below.get());
@@ -280,7 +281,7 @@ TEST_F(DialogTest, BackKeyClosesDialogsAfterRandomActions) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 dice(seed);
-        std::vector<rt::Weak<Dialog>> windows; // only the game keeps the dialogs alive
+        std::vector<rt::Weak<Dialog>> windows; // weak pointers, so that the test does not keep closed dialogs alive
         const std::function<void(Dialog&)> acts[] = {
             [](Dialog& window) { window.show(); },       [](Dialog& window) { window.showShifted(); },
             [](Dialog& window) { window.hideForced(); }, [](Dialog& window) { window.hide(); },
@@ -307,7 +308,7 @@ TEST_F(DialogTest, BackKeyClosesDialogsAfterRandomActions) {
     }
 }
 
-TEST_F(DialogTest, ThrowingHideCallbackDoesNotBlockTheQueue) {
+TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
     const std::shared_ptr<Dialog> windows[] = {card("faulty"), card("sound"), rt::make<Popup>("faulty")};
     for (const auto& window : windows) {
         window->onHideComplete = [] { throw std::runtime_error("after it"); };
@@ -320,7 +321,7 @@ TEST_F(DialogTest, ThrowingHideCallbackDoesNotBlockTheQueue) {
     }
 }
 
-TEST_F(DialogTest, SingletonDialogAcceptsMessageWhileHiding) {
+TEST_F(DialogTest, MessageDuringClosingAppearsInNewDialog) {
     CustomPopup::getInstance().showMessage("first");
     secondsUntil([] { return CustomPopup::existing()->hiding(); });
     CustomPopup::hideIfAny();
@@ -357,7 +358,7 @@ TEST_F(DialogTest, EachMessageOpensItsOwnDialog) {
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     driver.press("btnShare");
     driver.run(0.2);
-    Dialog::queue().front()->onBack(); // ignored: the dialog already has an answer
+    Dialog::queue().front()->onBack(); // has no effect, because the player has already pressed OK
     driver.run(1);
     EXPECT_EQ(answers, "closed OK");
     expectNothingLeft();
@@ -377,7 +378,7 @@ TEST_F(DialogTest, RepeatedServerErrorsUpdateOneDialog) {
         ErrorDialog::showError();
         driver.run(1);
     }
-    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "one error dialog and its shade";
+    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "there must be only one error dialog and its shade";
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     EXPECT_EQ(driver.texts().find("first"), std::string::npos);
 }

@@ -32,7 +32,7 @@ protected:
         if (!folder.empty()) std::filesystem::remove_all(folder);
         rt::forgetLayouts();
     }
-    // Folder of a layout that exists only for one test. Empty: none.
+    // Folder of the layouts that a test has written. Empty: the test has not written any layouts.
     std::string folder;
 };
 
@@ -47,7 +47,7 @@ protected:
 
 } // namespace
 
-TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
+TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
     using Kind = rt::LayoutChild::Kind;
     const std::type_index nothing = typeid(void);
@@ -64,7 +64,7 @@ TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
         {Kind::Placeholder, "sale_label", "PlaceHolder", "", "", typeid(rt::Picture)},
         {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
-        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // its atlas is missing
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // the atlas is missing
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
          "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
@@ -74,7 +74,7 @@ TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
          typeid(ButtonWithPrice)},
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
-        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // the shared panel does not exist yet
+        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // there is no login panel yet
         {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
         {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
         {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
@@ -107,7 +107,8 @@ TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
     EXPECT_EQ(static_cast<Button&>(*built.at("music")).hPadding, 20);
     EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
     EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
-    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // the placeholder is smaller than the plate's corners
+    // These two placeholders are smaller than the corners of the panel that replaces them.
+    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) {
         const rt::Rect place = built.at(plate)->bounds();
         EXPECT_NEAR(place.x, 10, 1) << plate;
         EXPECT_NEAR(place.right(), 70, 1) << plate;
@@ -115,7 +116,7 @@ TEST_F(ElementTest, FirstMatchingRuleChoosesWidgetClass) {
     }
 }
 
-TEST_F(ElementTest, InlineChildDoesNotInheritParentClass) {
+TEST_F(ElementTest, ChildOfScrollBarIsNotAScrollBar) {
     const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
@@ -132,7 +133,8 @@ TEST_F(ElementTest, ElementsOfSameLayoutShareTexture) {
     EXPECT_EQ(uses(), 2);
     first->setFrame("2");
     first->setFrame("no such frame");
-    EXPECT_NE(first->bg->texture(), second->bg->texture()) << "an unknown frame name keeps the current picture";
+    EXPECT_NE(first->bg->texture(), second->bg->texture())
+        << "setFrame() must keep the current picture if the frame does not exist";
     first->destruct();
     first->destruct();
     EXPECT_EQ(uses(), 1);
@@ -144,8 +146,8 @@ TEST_F(ElementTest, ElementsOfSameLayoutShareTexture) {
 TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     const auto drawing = [] {
         const auto element = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
-        const std::shared_ptr<const void> storage =
-            element->bg->texture()->storage(); // kept alive, so that no other texture gets its address
+        // The test compares addresses. Keep the texture's storage alive, so that no other texture gets the same address.
+        const std::shared_ptr<const void> storage = element->bg->texture()->storage();
         element->destruct();
         return storage;
     };
@@ -161,7 +163,7 @@ TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     EXPECT_NE(drawing(), last);
 }
 
-TEST_F(ElementTest, SlightlyOversizedPicturesShrinkToPowerOfTwo) {
+TEST_F(ElementTest, OversizedPicturesShrinkToPowerOfTwo) {
     const struct {
         int width, height;
         const char* layout;
@@ -179,7 +181,7 @@ TEST_F(ElementTest, SlightlyOversizedPicturesShrinkToPowerOfTwo) {
         EXPECT_DOUBLE_EQ(UIParser::fitToPow2(each.width, each.height, each.layout), each.factor) << each.width;
 }
 
-TEST_F(ElementTest, TallLayoutKeepsAllFrames) {
+TEST_F(ElementTest, AllFramesOfTallLayoutFitIntoTexture) {
     folder = driver.options.storage + "-layouts";
     std::filesystem::create_directories(folder);
     std::ofstream file(folder + "/Tall.svg");
@@ -198,13 +200,13 @@ TEST_F(ElementTest, TallLayoutKeepsAllFrames) {
         EXPECT_LE(pixels.bottom(), 2048) << frame;
         EXPECT_GT(pixels.height, 300) << frame;
         EXPECT_NEAR(tall->height(), 700, 3) << frame;
-        EXPECT_GE(pixels.width * 7, pixels.height) << "the partly filled last column must not be cut off";
+        EXPECT_GE(pixels.width * 7, pixels.height) << "the picture's right edge must not be cut off";
     }
     tall->destruct();
     rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
 }
 
-TEST_F(LostContextTest, ScreenLooksTheSameAfterContextLoss) {
+TEST_F(LostContextTest, ScreenIsUnchangedAfterGraphicsContextLoss) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
     rt::Bitmap face(40, 40);
     face.fill(0x2ec4d4);
@@ -223,9 +225,9 @@ TEST_F(LostContextTest, ScreenLooksTheSameAfterContextLoss) {
     holder->setPosition(0, 500);
     holder->add(rt::make<rt::Quad>(80, 80));
     ImageLoaderA::loadAva(server.url("/face"), *holder);
-    driver.run(5); // until the message about the network has disappeared
+    driver.run(5); // wait until the message about the internet connection has disappeared
 
-    look(); // texts choose their resolution when they are first drawn
+    look(); // draw once before the comparison, because texts choose their resolution when they are first drawn
     const auto before = look();
     EXPECT_GT(std::set(before.begin(), before.end()).size(), 1000u);
     rt::app().loseContext();

@@ -22,7 +22,8 @@ protected:
     std::shared_ptr<Figure> show() {
         return rt::stage().content().add(rt::make<Figure>());
     }
-    // Returns how long the state plays until it reports its completion. Runs a second longer to detect a second report.
+    // Plays a state and returns after how many seconds the callback is called. Then waits for another second, to check that the
+    // callback is not called twice.
     static double secondsOf(SkelObject& figure, const char* state, int times = -1) {
         int told = 0, frames = 0;
         figure.playState(
@@ -34,9 +35,9 @@ protected:
     }
 };
 
-TEST_F(FigureTest, EveryAnimationReportsCompletionOnce) {
+TEST_F(FigureTest, EveryAnimationReportsItsEndOnce) {
     EXPECT_NEAR(secondsOf(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
-    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // the wand strikes after two seconds
+    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // the magic wand takes two seconds before it strikes
     secondsOf(*show<SkelLocust>(), SkelObject::SHOW);
     secondsOf(*show<SkelLocust>(), SkelObject::ACTION);
     EXPECT_GT(secondsOf(*show<SkelCat>(), SkelCat::CAT_JUMPIN), 1.5);
@@ -46,10 +47,11 @@ TEST_F(FigureTest, EveryAnimationReportsCompletionOnce) {
     secondsOf(*buben, SkelObject::HIDE);
     secondsOf(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
     secondsOf(*show<SkelMapUser>(), SkelObject::ACTION, 3);
-    secondsOf(*show<SkelWand>(), "no such state"); // must complete too, because turns wait for it
+    // The callback must also be called if the state does not exist. Otherwise the level would wait for ever.
+    secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, PendingCallbackRunsAtNextCompletion) {
+TEST_F(FigureTest, PendingCallbackRunsWhenNextAnimationEnds) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(
@@ -82,7 +84,7 @@ TEST_F(FigureTest, FigureStopsWhenRemovedFromStage) {
     const auto clip = rt::stage().content().add(rt::make<SkelArmatureClip>(factory.build("EYE")));
     clip->setState("SHUT");
     steps(15);
-    clip->setState("SHUT"); // the current state just continues
+    clip->setState("SHUT"); // has no effect, because this is already the current state
     clip->playState("SHUT", [&] { ++told; });
     clip->removeFromParent();
     steps(60);
@@ -104,7 +106,7 @@ TEST_F(FigureTest, BonePictureCanBeReplaced) {
     const double before = photo->toGlobal({}).y;
     marker->playState(SkelObject::ACTION);
     steps(28);
-    EXPECT_LT(photo->toGlobal({}).y, before - 10); // the marker hops
+    EXPECT_LT(photo->toGlobal({}).y, before - 10) << "the photo must move up together with the marker";
     marker->swap(SkelMapUser::AVATAR, rt::make<rt::Quad>(60, 60));
     EXPECT_TRUE(photo->disposed());
     marker->swap("no such bone", rt::make<rt::Quad>(1, 1));
@@ -153,8 +155,8 @@ TEST_F(FigureTest, MagicRaysRotateAndPulse) {
     EXPECT_EQ(rays->alpha(), 1);
     const auto& rings = rays->childList();
     ASSERT_EQ(rings.size(), 3u);
-    EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360,
-                0.02); // one step per frame, although show() was called twice
+    EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360, 0.02)
+        << "the second call of show() must not make the rays rotate faster";
     for (int frame = 0; frame < 1440; ++frame) {
         steps(1);
         ASSERT_LE(rings[1]->alpha(), 0.855);

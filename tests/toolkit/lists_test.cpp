@@ -12,7 +12,8 @@ namespace {
 
 class ListTest : public WidgetScreen {
 protected:
-    ListTest() { // uses simple scroll bars: UIParser remembers the layouts that it has parsed
+    ListTest() {
+        // Load simple scroll bars from the tests' own layouts. UIParser keeps them when the layout folder is changed back.
         rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
         for (const char* const bar : {"HScroll", "VScroll"}) UIParser::parse(bar);
         rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
@@ -35,7 +36,7 @@ protected:
     int shown() const {
         return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->visible(); }));
     }
-    void dragBy(double x, double y) { // in interface units
+    void dragBy(double x, double y) { // distance in interface units
         const double unit = Root3d::instance->scaleX();
         const rt::Point start = viewport->toGlobal({150, 100});
         driver.swipe(start, start + rt::Point{x * unit, y * unit}, 0.1);
@@ -54,8 +55,9 @@ TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
         double width, height, scrollMax;
         int shown;
     } cases[] = {
+        // In the last case, each item is larger than the visible area.
         {false, 0, 100, 100, 0, 0}, {false, 1, 100, 100, 0, 1},     {false, 6, 100, 100, 0, 6}, {false, 10, 100, 100, 2, 6},
-        {true, 10, 150, 100, 3, 4}, {true, 1000, 100, 100, 332, 6}, {false, 5, 700, 450, 4, 2}, // items larger than the viewport
+        {true, 10, 150, 100, 3, 4}, {true, 1000, 100, 100, 332, 6}, {false, 5, 700, 450, 4, 2},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(fmt::format("{} items of {} x {}", each.count, each.width, each.height));
@@ -68,11 +70,11 @@ TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
         bar->scrollTo(5000);
         EXPECT_EQ(bar->scrollPos(), each.scrollMax);
         bar->destruct();
-        EXPECT_FALSE(holder->disposed()) << "the list does not own its items";
+        EXPECT_FALSE(holder->disposed()) << "a list must not dispose its items";
     }
 }
 
-TEST_F(ListTest, ReleasedListSnapsInDragDirection) {
+TEST_F(ListTest, ReleasedListScrollsOnInDragDirection) {
     const auto bar = list<HScroll>("HScroll");
     bar->setContent(window(300, 200), items(20, 100, 100));
     bar->scrollTo(0);
@@ -81,21 +83,21 @@ TEST_F(ListTest, ReleasedListSnapsInDragDirection) {
     dragBy(40, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 1);
     dragBy(0, 80);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "dragging across the list does not scroll it";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a horizontal list must not scroll if it is dragged vertically";
     dragBy(5000, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 0);
     dragBy(-8, 0);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short drag is enough";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short drag must be enough to scroll by one column";
 
     driver.hold(viewport->toGlobal({150, 100}));
     drag(viewport->toGlobal({57, 100}));
     drag(viewport->toGlobal({60, 100}));
     driver.release(viewport->toGlobal({60, 100}));
     driver.run(1);
-    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a tiny movement back at the end is ignored";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a tiny movement back at the end of the drag must be ignored";
 }
 
-TEST_F(ListTest, ScrollingPressesNoButton) {
+TEST_F(ListTest, ScrollingDoesNotPressButtons) {
     const auto bar = list<HScroll>("HScroll");
     int presses = 0;
     for (const rt::DisplayPtr& item : items(20, 100, 200).childList()) {
@@ -106,7 +108,7 @@ TEST_F(ListTest, ScrollingPressesNoButton) {
     bar->setContent(window(300, 200), *holder);
     bar->scrollTo(0);
     dragBy(20, 0);
-    EXPECT_EQ(presses, 0) << "a drag is not a tap, even if the list cannot scroll further";
+    EXPECT_EQ(presses, 0) << "a drag must not press a button, even if the list cannot scroll further";
     dragBy(-20, 0);
     dragBy(-130, 0);
     EXPECT_EQ(presses, 0);
@@ -114,11 +116,11 @@ TEST_F(ListTest, ScrollingPressesNoButton) {
     dragBy(0, 0);
     EXPECT_EQ(presses, 1);
     dragBy(-8, 0);
-    EXPECT_EQ(presses, 2) << "the finger may move slightly during a tap";
+    EXPECT_EQ(presses, 2) << "a tap must press the button even if the finger moves slightly";
     EXPECT_DOUBLE_EQ(bar->scrollPos(), position);
 }
 
-TEST_F(ListTest, PageDotsShowAndChangePosition) {
+TEST_F(ListTest, TappingADotScrollsTheList) {
     for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
         SCOPED_TRACE(count);
         const auto paged = list<MobileScroll>("MobileScrollH");
@@ -143,7 +145,7 @@ TEST_F(ListTest, PageDotsShowAndChangePosition) {
     EXPECT_EQ(paged->getChild<Container>("shape_2").frame(), "1");
 }
 
-TEST_F(ListTest, GridHasOneDotPerScrollPosition) {
+TEST_F(ListTest, GridShowsOneDotForEachScrollPosition) {
     const auto paged = list<MobileScroll>("MobileScrollH");
     paged->setPosition(0, 300);
     paged->setContent(window(200, 200), items(8, 100, 100));
@@ -156,8 +158,9 @@ TEST_F(ListTest, GridHasOneDotPerScrollPosition) {
     }
 }
 
-TEST_F(ListTest, SingleDotIsMarkedAsCurrent) {
-    std::vector<rt::LayoutChild> dots(3); // four items need only the last dot
+TEST_F(ListTest, SingleDotBelowListIsHighlighted) {
+    // A list with four items only needs the third and the fourth dot. This list has three dots, so that a single dot remains.
+    std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);
         dots[i].classPath = "MobileScrollElement";

@@ -18,9 +18,8 @@ protected:
     }
     ~LoadingTest() override { panel().dispose(); }
     static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
-    static rt::Sprite& screen() {
-        return dynamic_cast<rt::Sprite&>(*panel().childList().back());
-    } // the loading screen lies above the spinner
+    // Returns the loading screen. It is the last child, because it covers the spinner.
+    static rt::Sprite& screen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); }
 
     int hidden = 0;
 
@@ -37,7 +36,7 @@ protected:
 
 } // namespace
 
-TEST_F(LoadingTest, RunsCallbackWhenScreenIsCovered) {
+TEST_F(LoadingTest, CallbackRunsAfterLoadingScreenHasSlidIn) {
     bool called = false, dropped = false;
     panel().show([&] { called = true; }, 30);
     panel().show([&] { dropped = true; });
@@ -46,7 +45,7 @@ TEST_F(LoadingTest, RunsCallbackWhenScreenIsCovered) {
     EXPECT_FALSE(dropped);
 }
 
-TEST_F(LoadingTest, LoadingScreenReportsHidingOnce) {
+TEST_F(LoadingTest, HiddenLoadingScreenSendsOneEvent) {
     panel().show();
     driver.run(1);
     MessageDialog::getInstance().showMessage("waits");
@@ -58,9 +57,9 @@ TEST_F(LoadingTest, LoadingScreenReportsHidingOnce) {
     EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << " seconds until the dialog opens";
     EXPECT_EQ(hidden, 0);
     panel().hide();
-    panel().show(); // before the loading screen has left
+    panel().show(); // the loading screen is still sliding out
     driver.run(2);
-    EXPECT_EQ(hidden, 0) << "the second show() keeps the loading screen";
+    EXPECT_EQ(hidden, 0) << "the loading screen must stay, because show() was called again";
     EXPECT_EQ(screen().x(), 0);
     panel().hide();
     driver.run(0.4);
@@ -84,7 +83,7 @@ TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileHiding) {
     EXPECT_EQ(screen().x(), -Dim::W_S);
 }
 
-TEST_F(LoadingTest, SpinnerTimesOutUnlessPermanent) {
+TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
     const auto secondsShown = [&] { return secondsUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
     panel().showWithoutCook();
     EXPECT_FALSE(Root3d::instance->touchable());
@@ -104,14 +103,16 @@ TEST_F(LoadingTest, SpinnerTimesOutUnlessPermanent) {
 
     WebBrowser::show("https://example.org/");
     panel().showWithoutCook();
-    EXPECT_GE(secondsShown(), 8) << "the spinner stays while a web page is open";
+    EXPECT_GE(secondsShown(), 8) << "the spinner must stay while a web page is open";
     WebBrowser::close();
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     EXPECT_TRUE(Root3d::instance->touchable());
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    for (const double spinnerComes : {0.0, 0.4, 0.8}) { // seconds after the loading screen begins to hide; 0: also before that
+    // The spinner is shown this many seconds after the call that hides the loading screen. If 0, it is also shown before this
+    // call.
+    for (const double spinnerComes : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(spinnerComes);
         hidden = 0;
         panel().show();
@@ -125,7 +126,7 @@ TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
         panel().showWithoutCook();
         driver.run(2);
         EXPECT_EQ(hidden, 1);
-        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the spinner stays visible without the loading screen";
+        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the spinner must stay visible without the loading screen";
         panel().hideWithoutCook();
         EXPECT_FALSE(panel().onStage());
         EXPECT_TRUE(Root3d::instance->touchable());
@@ -144,7 +145,7 @@ TEST_F(ToastTest, MessageIsDroppedWhileAnotherIsShown) {
     EXPECT_EQ(text(), "now");
     EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).visible());
     driver.run(3);
-    EXPECT_TRUE(toast().isShown()) << "a new message is shown for three full seconds";
+    EXPECT_TRUE(toast().isShown()) << "a new message must be shown for three full seconds";
     driver.resize(1920, 1080);
     driver.run(0.1);
     EXPECT_NEAR(toast().boundsIn(rt::stage()).centre().x, 960, 3);

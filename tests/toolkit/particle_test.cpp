@@ -27,7 +27,7 @@ protected:
     rt::SpritePtr place_ = root_->add(rt::make<rt::Sprite>());
 };
 
-TEST_F(ParticleTest, EachEmissionUsesOneBatch) {
+TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
     struct {
         const char* preset;
         int quads, shortest, longest; // frames
@@ -49,7 +49,7 @@ TEST_F(ParticleTest, EachEmissionUsesOneBatch) {
 }
 
 TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
-    const auto at = [](const rt::Batch& batch) { // centre of the first particle
+    const auto at = [](const rt::Batch& batch) { // returns the centre of the effect's first particle
         const auto& [texture, place, color, alpha] = batch.items[0];
         return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
     };
@@ -59,11 +59,12 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     EXPECT_LE((start - rt::Point{100, -50}).length(), 30);
     EXPECT_NEAR(smoke->items[0].alpha, 0.8, 1e-6);
     steps(1);
-    EXPECT_NEAR(at(*smoke).x, start.x, 1e-6); // straight up, by 250 to 300 units per second
+    // The smoke must rise vertically, by 250 to 300 units per second.
+    EXPECT_NEAR(at(*smoke).x, start.x, 1e-6);
     EXPECT_LT(at(*smoke).y, start.y - 4);
     framesUntilGone();
 
-    // The particle grows to four times its size until the middle of its life and then shrinks again.
+    // These particles must grow to four times their size until the middle of their lifetime, and then shrink again.
     rt::Batch* boom = emit(ParticlesPreset::DESTROY_T_BOMB);
     double largest = 0, last = 0;
     while (boom->parent()) {
@@ -81,7 +82,7 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     EXPECT_NEAR(std::atan2(trail->items[0].place.b, trail->items[0].place.a), 1.5, 1e-6);
 }
 
-TEST_F(ParticleTest, ContainerMayBeDisposedBeforeItsParticles) {
+TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
     emit(ParticlesPreset::PIZZA_STEAM);
     steps(5);
     place_->dispose();
@@ -93,7 +94,7 @@ TEST_F(ParticleTest, ContainerMayBeDisposedBeforeItsParticles) {
     EXPECT_EQ(next->items.size(), 15u);
 }
 
-TEST_F(ParticleTest, PauseStopsParticlesAndNewEmissions) {
+TEST_F(ParticleTest, PauseStopsCurrentAndNewEffects) {
     const rt::Batch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
     steps(2);
     const rt::Matrix before = tinsel->items[0].place;
@@ -107,7 +108,8 @@ TEST_F(ParticleTest, PauseStopsParticlesAndNewEmissions) {
 }
 
 TEST_F(ParticleTest, UnknownEffectIsSkipped) {
-    ParticleManager::createParticles(*place_, "collectHitSparkles"); // Latin "c"; the real name begins with a Cyrillic letter
+    // There is no effect with this name. The similar name COLLECT_HIT_SPARKLES begins with a Cyrillic letter instead of the "c".
+    ParticleManager::createParticles(*place_, "collectHitSparkles");
     EXPECT_EQ(place_->childCount(), 0);
     EXPECT_TRUE(emit(ParticlesPreset::COLLECT_HIT_SPARKLES));
 }

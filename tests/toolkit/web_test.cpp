@@ -16,7 +16,8 @@ namespace {
 
 using BrowserTest = WidgetScreen;
 
-// Serves pictures of 200 x 100 pixels, blue in the middle and red at both ends. Paths that begin with /dead or /text give none.
+// Runs a web server for avatars. It sends pictures of 200 x 100 pixels, which are blue in the middle and red at both ends. For
+// paths that begin with /dead or /text, it does not send a picture.
 class AvatarTest : public WidgetScreen {
 protected:
     std::shared_ptr<rt::Sprite> holder() {
@@ -43,7 +44,7 @@ protected:
     }
 
     std::mutex mutex;
-    std::vector<std::string> asked; // requested paths except /ping, which may be requested at any time
+    std::vector<std::string> asked; // all requested paths except /ping, which the game may request at any time
     LoopbackServer server{[this](const std::string& request) {
         const std::string path = request.substr(4, request.find(' ', 4) - 4);
         const std::lock_guard lock(mutex);
@@ -81,7 +82,7 @@ TEST_F(BrowserTest, NavigationToForeignHostIsUndone) {
     std::string heard;
     WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
     WebBrowser::show("https://example.org/login", {.guard = "https://example.org"});
-    EXPECT_FALSE(driver.devices.web->canGoBack()) << "the previous browser's history is gone";
+    EXPECT_FALSE(driver.devices.web->canGoBack()) << "a new page must not have the history of the previous page";
     driver.devices.web->go("https://example.org/login");
     EXPECT_EQ(heard, "");
     EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "there must be only one close button";
@@ -97,7 +98,7 @@ TEST_F(BrowserTest, NavigationToForeignHostIsUndone) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(AvatarTest, SilentHostDoesNotDelayOtherHosts) {
+TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayOtherServers) {
     const LoopbackServer silent([](const std::string&) { return LoopbackServer::hangUp; });
     rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
@@ -107,13 +108,13 @@ TEST_F(AvatarTest, SilentHostDoesNotDelayOtherHosts) {
     driver.run(1);
     rt::delayAnswers({});
     EXPECT_TRUE(avatarIn(*served));
-    EXPECT_LE(silent.requests(), 1) << "the first request is still pending";
+    EXPECT_LE(silent.requests(), 1) << "the first request is still unanswered, so there must not be a second request";
 }
 
-TEST_F(AvatarTest, PhotoLoadsAfterLongNetworkOutage) {
+TEST_F(AvatarTest, PhotoLoadsAfterLongConnectionLoss) {
     const auto away = holder(), before = holder();
     waitForNetwork();
-    driver.setNetwork(rt::Network::Off); // the game has not noticed this yet
+    driver.setNetwork(rt::Network::Off); // the game has not noticed yet that the connection is lost
     ImageLoaderA::loadAva(server.url("/before"), *before);
     driver.run(60);
     ImageLoaderA::loadAva(server.url("/away"), *away);
@@ -135,15 +136,15 @@ TEST_F(AvatarTest, FailedPhotosDoNotBlockOthers) {
     secondsUntil([&] { return avatarIn(*third); });
     std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};
     EXPECT_EQ(pathsAsked(), order);
-    EXPECT_TRUE(avatarIn(*first)) << "the game's default portrait is shown instead";
+    EXPECT_TRUE(avatarIn(*first)) << "people without a photo must get the game's default portrait";
     ASSERT_TRUE(avatarIn(*third));
     EXPECT_DOUBLE_EQ(third->width(), 80);
 
     ImageLoaderA::loadAva(server.url("/alive"), *again);
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *holder());
     driver.run(8);
-    EXPECT_TRUE(avatarIn(*again)) << "loaded pictures are cached for later requests";
-    order.insert(order.end(), 3, "/text"); // retries after 1, 2 and 4 seconds
+    EXPECT_TRUE(avatarIn(*again)) << "a picture that was already loaded must be shown without a new request";
+    order.insert(order.end(), 3, "/text"); // the request for /text is repeated after 1, 2 and 4 seconds
     EXPECT_EQ(pathsAsked(), order);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
