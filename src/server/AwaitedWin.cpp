@@ -17,7 +17,8 @@ rt::Value recordIn(const rt::Value& save) { return save[std::string_view(Awaited
 void AwaitedWin::setQuests(const rt::Value& counts) {
     const rt::Value save = Connection::load();
     rt::Value win = recordIn(save);
-    if (!win.isRecord()) return; // the present save belongs to another account by now
+    // If the player has switched to another account, the current save does not contain the win.
+    if (!win.isRecord()) return;
     win.set(quests, counts);
     Connection::save(save);
 }

@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostQuestions = 3;
-int silentAnswers = 0; // successive answers that did not report the player's state
+int silentAnswers = 0; // number of answers in a row without the player's data
 
 } // namespace
 
@@ -31,7 +31,7 @@ void Connection::Command::checkAccount() const {
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    // Another player than the owner of this save may be logged in by now. The save must not reach that player's account.
+    // Another player may have logged in since the save was opened. This save must not be sent to that player's account.
     const std::string owner = ownerOf(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
         throw std::runtime_error("the save belongs to another player");
@@ -41,9 +41,9 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("the server has no copy of this guest's save");
-    if (isGuest()) guestAtServer() = {}; // the command changes the server's copy, so its state is unknown
-    // Until the answer arrives, it is unknown whether the server has accepted the save, or has changed the guest's copy. So
-    // `known_` does not replace the states that the save has stored, but is added to them.
+    if (isGuest()) guestAtServer() = {}; // the command changes the server's copy
+    // Until the answer arrives, it is unknown whether the server has accepted the save or changed the guest's copy. So the save
+    // keeps its old states, and `known_` is added to them.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -52,7 +52,7 @@ rt::HttpRequest Connection::Command::write() {
     const rt::Value record =
         commandRecord(command, step_ == Step::Itself ? parameters_ : rt::Value(), step_ == Step::Bring ? known_ : KnownSave());
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
-    // Non-ASCII characters are escaped, because Base64::Encode keeps only one byte of each.
+    // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.ascii = true});
     return ServerLoader::createRequest(endpoint(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
@@ -61,14 +61,14 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    // Quests are sent before the save. Otherwise the server would receive a reward's gold without the quest that it was paid for,
-    // and another device would offer the reward again.
+    // Send quests before the save. Otherwise the server would get the gold of a reward, but not the completed quest, and another
+    // device would offer the same reward again.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // `Upload` sends "up" to find out which of the kept states the server has.
+    // `Upload` sends the command "up" to find out which of the stored states the server has.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -89,8 +89,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The steps Ask and Bring already send "up". If the command itself is "up", it therefore ends after Bring, or after Ask if
-    // the server then knows the whole save.
+    // The steps Ask and Bring already send the command "up". So if the command itself is "up", it ends after Bring, or after Ask
+    // if the server then knows the whole save.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -102,23 +102,24 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds to the answer what the device has changed since the request, and updates the save's notes about what the server knows.
-// Returns true if the answer reports the player's state.
+// Adds to the answer all changes that were made on this device since the request. Also updates what the save stores about the
+// server's knowledge. Returns true if the answer contains the player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    // While the save is temporary, empty lists are accepted, because the account may be new.
+    // An empty list in the answer must not replace a list with content. But if the save is temporary, accept empty lists, because
+    // the account may be new.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    // An answer that fits the server's old state better shows that the server has not accepted the save.
+    // If the answer matches the server's old state better than the new one, the server has not accepted the save.
     const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
 
-    // Add to the answer what the device has changed since the request.
+    // Add to the answer all changes that were made on this device since the request.
     const KnownSave told = known_.after(news);
-    const int level = news["user"]["level"].integer(); // before the device's progress is added
+    const int level = news["user"]["level"].integer(); // the account's level before the device's progress is added
     (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
     const bool isGuestBrought = tellsAccount && bringGuest(news, level);
@@ -140,21 +141,23 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns what the server knew when the request was sent, as far as its answer shows.
+// Returns what the server knew when the request was sent, as far as the answer shows this.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer takes back the guest's progress, the server has used an older copy, and its state is unknown.
+    // If the answer contains less progress than the guest had, the server has used an older copy of the save, and its state is
+    // unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // An older version of the game did not store what the server knows.
+    // An older version of the game did not store what the server knows. Assume the lower number in each case, so that the player
+    // does not lose anything.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Called if the server has certainly not processed the request. Removes the possible states that `write` has added to the save,
-// and keeps `end` from adding others.
+// Called if the server has certainly not carried out the request. Removes the possible states that `write` has added to the save,
+// and prevents `end` from adding more.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
     step_ = Step::None;
@@ -171,13 +174,13 @@ void Connection::Command::fail() {
     const OneSave together;
     if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    // The server may have processed the command although its answer was lost. A login changes nothing there.
+    // The server may have carried out the command although its answer was lost. A login does not change anything on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls a callback of the command. If the callback runs a local answer, the server may have made the same change too, so the save
-// stores both states that the server may be in. A guest's save needs this only if an earlier command was not answered either.
-// Otherwise the guest's next upload replaces the server's copy anyway.
+// Calls one of the command's callbacks. If the callback runs a local answer, the server may have made the same change, too. So
+// the save must store both possible states of the server. For a guest, this is necessary only if an earlier command was not
+// answered either. Otherwise the next upload of the guest's save replaces the server's copy.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -188,9 +191,9 @@ void Connection::Command::end(const std::function<void()>& call) {
     if (isGuest() && !keptBefore_) {
         KnownSave::forgetIn(save);
     } else {
-        // Add the state that the server is in if it has processed this command: what it knew before, plus only the changes that
-        // the callback has made. After a local purchase, these changes include the price. A mini-game or a hint comes only from
-        // the server, so there was no local purchase, and its price is subtracted here.
+        // Add the state of a server that has carried out the command: its old state plus the changes that the callback has made.
+        // If the callback has made the purchase locally, these changes include the price. Games and hints of the mini-game cannot
+        // be bought locally, so their price is subtracted here.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         kept.orElse(taken.afterChange(before, save)).keepIn(save);

@@ -10,34 +10,39 @@
 
 namespace hollyfen {
 
-// A command on its way to the server. Its request is written only when its turn in the queue has come, so that it includes the
-// results of earlier answers. A command of an account takes up to three requests, and each has its own answer:
+// A command that was passed to `Connection::sendCommand`. Its request is written only when the command is the first one in the
+// queue, so that the request contains the results of all earlier answers. If the player has an account, a command takes up to
+// three steps. Each step is a request with its own answer:
 //
-//   Ask      "up" without a save. The player may have used another device since, and a save would overwrite that progress.
-//   Bring    "up" with the save, which now combines the answer and what was played here. Skipped if the answer had everything.
-//   Itself   The command. It is the only request if the server knows the whole save, and for a login.
+//   Ask      The command "up" without the save. It asks the server for its data, because the player may have made progress on
+//            another device. Sending the save would overwrite that progress.
+//   Bring    The command "up" with the save, to which the server's data was added in the first step. This step is left out if the
+//            server already has everything that the save contains.
+//   Itself   The command itself. This is the only step of a login, or if the server already knows the whole save.
 //
-// Two members of the save store what the server knows, so that it survives if the game is killed:
+// Two members of the save store what the server knows, so that this information is not lost if the game is killed:
 //
 //   lostNetOnSoc   known_to_server   the server knows
 //   false          absent            the whole save
-//   true           one state         that state and the server's own later changes, but not what was played here since
-//   true           several states    one of them: the server may have processed a command that the game answered itself
-//   true           absent            an unknown state: an older version of the game did not store it
+//   true           one state         this state, but not the changes that were made on this device since then
+//   true           several states    one of these states; an answer was lost, so it is unknown which one
+//   true           absent            unknown: this save was written by an older version of the game
 //
-// A guest's command is always a single request, because `Upload` does Ask and Bring before it. A guest's save has no
-// `lostNetOnSoc`. It has `known_to_server` only from the moment a command is sent until it is answered.
+// A guest's command has only the last step, because `Upload` has done the other two before. A guest's save has no `lostNetOnSoc`,
+// and it has `known_to_server` only while a command is waiting for its answer.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
-    // Handles an answer. Returns true if the command has ended; false: `write` must be called again for the next step.
+    // Handles the answer to a step. Returns true if the command has ended. If it returns false, `write` must be called for the
+    // next step.
     bool read(const std::string& body, int status);
-    void fail(); // called if there is no usable answer
-    // Counts an answer that does not report the player's state. Returns true if several answers in a row, to any commands, have
-    // not reported it. The player's progress is then sent anyway: a server that never reports its state must still receive it.
+    void fail(); // must be called if there is no usable answer
+    // Must be called for each answer that does not contain the player's data. Returns true if several answers in a row, to any
+    // commands, did not contain this data. In this case, the game sends the player's progress without knowing the server's data,
+    // because it would otherwise never be sent.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
-    void sent() const { // called when the server has been reached
+    void sent() const { // must be called when the game is connected to the server
         if (step_ == Step::Itself && outcome_.sent) outcome_.sent();
     }
 
@@ -60,9 +65,11 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // What the server knew when the last request was sent; empty: unknown.
+    // What the server knew when the last request was sent. Empty: unknown.
     KnownSave known_;
-    KnownSave keptBefore_; // the save's `known_to_server` before the last request
+    // The states that were stored in the save as `known_to_server` before the last request.
+    KnownSave keptBefore_;
+    // The value of `localAnswers` when the last request was sent.
     int localAnswersBefore_ = 0;
 };
 

@@ -19,13 +19,14 @@ namespace hollyfen {
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
-    if (!PellSocApi::isNO()) leaveForeignSave(); // another account's save must not be sent with this account's id
+    // Another account's save must not be sent with the id of the current account.
+    if (!PellSocApi::isNO()) leaveForeignSave();
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) bringGuestUpToDate();
     authAgain();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
-    // If the queue is cancelled, commands with a `failed` callback must call it. Otherwise the player would lose something or
+    // If the queue is cancelled, a command with a `failed` callback must call it. Otherwise the player would lose something or
     // wait forever.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append(
@@ -64,7 +65,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);
-    setIDs(record); // after `sign`, because the signature does not cover the ids
+    setIDs(record); // the ids must be added after `sign`, because the signature does not cover them
     return record;
 }
 

@@ -45,14 +45,14 @@ namespace {
 
 enum class Kind { Any, Number, Text, List, Record };
 
-// A member of an answer, and the function that applies it.
+// A member of a server's answer, and the function that applies it.
 struct News {
     std::string_view key;
     Kind kind;
     void (*apply)(const rt::Value& value);
 };
 
-// Also true for a text that contains a number.
+// Also returns true for a text that contains a number.
 bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 bool isOfKind(const rt::Value& value, Kind kind) {
@@ -66,7 +66,7 @@ bool isOfKind(const rt::Value& value, Kind kind) {
     return false;
 }
 
-// Applies each member separately, so that an error in one of them does not affect the others.
+// Applies each member separately, so that an error in one member does not affect the others.
 void apply(std::span<const News> news, const rt::Value& answer) {
     for (const News& each : news) {
         if (!answer.has(each.key)) continue;
@@ -95,7 +95,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
-    // The server's clock comes first, because lives are counted by it.
+    // Set the server's clock first, because the lives are counted by this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyState(answer);
@@ -111,7 +111,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
     if (!isOutdated(answer)) return false;
-    LevelLoadingPanel::getInstance().hideWithoutCook(true); // the panel would cover the dialog's button
+    LevelLoadingPanel::getInstance().hideWithoutCook(true); // the loading panel would cover the dialog's button
     UrgentUpdateDialog::getInstance().showDialog();
     return true;
 }
@@ -136,7 +136,7 @@ rt::Value Connection::parseLogin(rt::Value answer) {
     return parseResponse(answer);
 }
 
-// Called before listeners are notified, so that they find the news in the save already.
+// Writes the answer to the save. Must be called before listeners are notified, so that they find the new data in the save.
 void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];
@@ -144,8 +144,8 @@ void Connection::mergeIntoSave(rt::Value answer) {
     const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // Lives are counted from `life_time`, which no answer contains, so it is calculated from `my_time`. A difference of one
-    // second is ignored: that much time may have passed since the server calculated `my_time`.
+    // Lives are counted from `life_time`. The game calculates it from `my_time`, the number of seconds until the next life in the
+    // answer. A difference of one second is ignored, because the answer may have taken that long.
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
@@ -163,7 +163,7 @@ void Connection::mergeIntoSave(rt::Value answer) {
     Connection::save(save);
 }
 
-// Applies the state of the player and of the friends.
+// Applies the data about the player and the friends.
 void Connection::applyState(const rt::Value& answer) {
     static constexpr News news[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
@@ -228,7 +228,7 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Applies the news that opens something on the screen, or that needs the player's state to be applied first.
+// Applies the members that open something on the screen or need the player's current data. Must be called after `applyState`.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
@@ -250,7 +250,7 @@ void Connection::applyEvents(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Stores the friends' results of a level. `top` is false instead of a list if there are none.
+// Stores the friends' results of a level. If there are no results, `top` is false instead of a list.
 void Connection::storeTop(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
@@ -259,7 +259,7 @@ void Connection::storeTop(const rt::Value& level) {
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (hasError(level) || !isLevel(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // no window opens that would clear the flag
+        Map::IS_LEVEL_INFO_SHOWN = false; // no dialog opens that would clear this flag later
         return;
     }
     storeTop(level);
@@ -274,7 +274,7 @@ QuestMobileLocalStorage& Connection::questStorage() {
     QuestManager& quests = QuestManager::instance();
     if (!quests.localStorage()) {
         const auto storage = std::make_shared<QuestMobileLocalStorage>();
-        // Do not send quests now: they would overwrite the server's quests, which are not applied yet.
+        // Do not send the quests now, because they would overwrite the server's quests, which were not applied yet.
         storage->lockSaveToSever = true;
         quests.setLocalStorage(storage);
         storage->lockSaveToSever = false;

@@ -26,13 +26,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr int correction = 60; // seconds; setting the clock back by at most this much is a correction, not a trick
+// If the clock is set back by at most this many seconds, this is a correction and not an attempt to gain time.
+constexpr int correction = 60;
+// Two durations in seconds. If the clock is further behind than `longestTrick`, it was probably reset, for example because of an
+// empty battery: a player who wants to gain time does not set it back that far. If the clock keeps running like this for the time
+// `trustedAfter`, the game accepts it.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
-// A time before the first release. A clock that shows an earlier time is wrong.
+// A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save: the latest device time that a check has seen, and the time at which a check first found the clock far
-// behind that time.
+// Members of the save: the device's time at the last check, and the time at which a check first found the clock far behind.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
@@ -48,8 +51,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// Called if the account is on a higher level than this device's save, because of another device or the guest's progress. Moves
-// the map to that level, unless the player is busy with a level.
+// Must be called if the account has reached a higher level than the save on this device, for example on another device. Moves the
+// map to the new level, unless the player is playing or opening a level.
 void haveComeFurther() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -103,7 +106,8 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Unless this login is a retry, clear the previous account's data, so that it is neither shown nor saved for this account.
+    // Unless this login is a repetition, clear the data of the previous account, so that it is neither shown nor saved for the
+    // new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -111,9 +115,9 @@ void Connection::auth(bool quietly) {
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        // The player did not request this login, so show no error dialog.
+        // The player has not started this login, so show no error dialog.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
-        UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
+        UserBoosters::setList(load()["user_boosters"]); // use the boosters from the save, because the answer may contain none
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network, quietly);
@@ -124,7 +128,7 @@ void Connection::auth(bool quietly) {
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (isFurther) haveComeFurther();
-        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // sends what was played here
+        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // sends the progress that was made on this device
         InterimSave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -141,12 +145,12 @@ void Connection::askAboutFriends() {
     sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
 }
 
-// If the account has taken over the guest's levels, adds the guest's quests, too.
+// If the account has received the guest's progress, also adds the guest's quests to the account.
 void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
-    questStorage().syncFromSave(load(), guest["questsData"]); // merges the quests: the account may have some of its own
+    questStorage().syncFromSave(load(), guest["questsData"]); // merges the quests, because the account may have quests of its own
     load().set(QuestMobileLocalStorage::UNHEARD, true);
 }
 
@@ -158,12 +162,11 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
-    // Set this last. Otherwise a command sent by a listener would start the next login, which would end here again, and so on
-    // forever.
+    // Set `loginEndedOn` last. Otherwise a command that is sent by a listener of AUTH_OK would repeat the login, which would end
+    // in this function again, and so on without end.
     InterimSave::loginEndedOn = network;
 }
 
-// True if the clock is further behind than any player would set it to gain time. An empty battery may have reset it.
 bool Connection::hasLostTime(const rt::Value& save) {
     const std::int64_t last = std::max(save[lastTime].longInteger(), firstRelease);
     return double(last) - rt::wallClock() > longestTrick;
@@ -177,7 +180,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has run like this for a week, so the later time was wrong
+        save.set(lastTime, now); // the clock has been like this for a week, so the later time was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
@@ -196,7 +199,9 @@ void Connection::emulateBoostersTimersChecking() {
         if (!setBack && bought >= firstRelease && bought <= now) {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
-        } else { // bought while the clock was wrong: the remaining time starts now
+        } else {
+            // The clock was set back, or it was wrong when the amulet was bought. The remaining time starts now. If the clock was
+            // set back, the amulet also loses the time by which it was set back.
             entry.set("expiresDefault", entry["days"]);
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
@@ -207,7 +212,9 @@ void Connection::emulateBoostersTimersChecking() {
         answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
 }
 
-// -- free boosters: after some hours, the player gets one of each kind that they have never had
+// -- free boosters
+//
+// After some hours, the player gets one booster of each kind that they have never had.
 
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];

@@ -25,7 +25,8 @@ namespace {
 
 constexpr int any = -1;
 
-// The text for the friends, and the notice that the player sees. The first matching row is used.
+// The texts for a type of request: `text` is sent to the friends, and `toast` is shown to the player. The first matching row of
+// `messages` is used.
 struct Message {
     int requestType, value;
     const char* text;
@@ -42,13 +43,13 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Returns the social network's message for request types that have no text in the game's mail.
+// Returns the message in the social network for request types that are missing in `messages`.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
-// Returns one of the 13 texts for a friend who is stuck on a level.
+// Returns the key of one of the 13 texts for a friend who is stuck on a level, chosen at random.
 std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
@@ -58,8 +59,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler that applies the answer and sets the waiting callback `slot` only for that time, so that no other answer
-// calls it.
+// Returns a handler that applies the server's answer. The callback is stored in `slot` only during this time, so that no other
+// answer can call it.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -84,8 +85,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-        // OK and Mail.ru send a message to only one friend at a time. Each invited friend needs a message, because friends who do
-        // not play yet cannot see the request in the game's mail.
+        // The social networks OK and Mail.ru can send a message to only one friend at a time. Each invited friend needs a
+        // message, because friends who do not play yet cannot see the request in the game's mail.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else
@@ -135,7 +136,8 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
-        // Count this only after an answer. A request without an answer returns to the mail and would be counted again.
+        // Count the quest progress only after an answer. Without an answer, the request returns to the mail, and the progress
+        // would be counted again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         ended(true);
         parseResponse(answer);

@@ -17,7 +17,7 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> questsOnTheirWay; // alive while the latest quest command is in the queue
+std::weak_ptr<const void> questsOnTheirWay; // valid while the latest command with the quests is in the queue
 
 } // namespace
 
@@ -31,8 +31,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
 
-    // The server removes the booster when it receives the use. A save that it receives earlier must therefore still contain the
-    // booster.
+    // The server removes the booster when it receives the report. If the server gets a save before that, the save must still
+    // contain the booster.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {
         std::vector<int>& uses = unreportedUses[network];
@@ -72,7 +72,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // If the server has received the first report too, it removes a second booster. The save restores it with the next command.
+    // If the server has also received the first report, it now removes a second booster. The next command sends the save, which
+    // restores the second booster.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
@@ -110,15 +111,15 @@ void Connection::questsAll() {
     const auto way = std::make_shared<const int>();
     questsOnTheirWay = way;
     const auto answered = [way](const rt::Value& answer) {
-        const bool isLast = way == questsOnTheirWay.lock(); // false if the quests have changed since
+        const bool isLast = way == questsOnTheirWay.lock(); // false if the quests were sent again in the meantime
         if (isLast && !answer["error"].exists()) load().remove(Quests::UNHEARD);
         parseResponse(answer);
     };
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Quests are sent before any other command except a login. If the server received a reward's gold first, another device would
-// offer the same reward again.
+// Sends the quests before any other command except a login. If the server received the gold of a reward before the quests,
+// another device would offer the same reward again.
 void Connection::bringQuests() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();
 }

@@ -20,16 +20,18 @@
 namespace hollyfen {
 namespace {
 
-std::string levelsNetwork; // the network whose save has paid a life for the running level
-rt::Value keptWin;         // the record of this run's latest win, which `finishAwaitedWin` leaves alone
+std::string levelsNetwork; // social network whose save has paid the life for the running level
+// The record of the latest win in this run. `finishAwaitedWin` ignores this win, because `endGame` will report it.
+rt::Value keptWin;
 
-// Returns the network on which the running level was started, even if the player has logged in to another network since. If no
-// level is running, returns the present network.
+// Returns the social network on which the running level was started, even if the player has switched to another one in the
+// meantime. If no level is running, returns the current social network.
 std::string playingNetwork() {
     return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
 }
 
-// Reads the save instead of `Main::player`, because a late answer may concern an account that the player has left.
+// Returns the highest possible number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
+// account that the player has left.
 int mostLives(const rt::Value& save) {
     const bool amulet = SaveRecord::owns(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
                         save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
@@ -45,11 +47,11 @@ void openNextLevel(rt::Value save) {
 
 } // namespace
 
-// -- the friends' results, which a level's window shows
+// -- the friends' results on a level
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // The player may tap another level before the answer arrives. Then only the last tapped level's window opens.
+    // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
     static int questions = 0;
     const auto isNewest = [number = ++questions] { return number == questions; };
     const LocalAnswer local([levelID, isNewest] {
@@ -69,7 +71,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     });
 }
 
-// -- the start, which costs a life
+// -- the start of a level, which costs a life
 
 void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
@@ -85,7 +87,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     const auto answered = [local, callback, withItems = !chosen.empty()](const rt::Value& answer) {
         const bool counted = withItems ? parsePlayer(answer, {"life", "user_boosters"}) : parsePlayer(answer, {"life"});
         const bool blocked = isBlocking(answer);
-        if (!counted && !blocked) return local(); // the server has not taken the life
+        if (!counted && !blocked) return local(); // the answer does not show that the server has taken the life
         local.drop();
         if (!blocked) callback();
     };
@@ -98,7 +100,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     changeLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
-        if (user["life"].integer() == user["max_life"].integer()) { // the next life starts to refill now
+        if (user["life"].integer() == user["max_life"].integer()) { // the lost life starts to refill now
             user.set("life_time", Timestamp::time());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
@@ -107,7 +109,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     });
 }
 
-// -- the end, which returns the life if the level was won
+// -- the end of a level, which returns the life if the player has won
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const std::string network = playingNetwork();
@@ -134,17 +136,18 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // Call this before applying the answer. Otherwise the map would add the win's life to the lives in the answer.
+        // Remove the stored win before the answer is applied. Otherwise the map would add the life for the win to the lives in
+        // the answer, which already contain it.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
-        if (!counted) return local(); // the win must not be lost
+        if (!counted) return local(); // the answer does not show that the server has counted the result
         local.drop();
-        // An earlier answer may have replaced the levels by an older list.
+        // Store the result again, because an earlier answer may have replaced the list of levels by an older one.
         if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };
     const auto failed = [local] {
-        // Until a login is answered, the command is not sent at all. That is no error.
+        // With a temporary save, no command is sent until a login has been answered. This is not an error.
         if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
@@ -165,14 +168,15 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id) openNextLevel(save);
-        // The result is usually saved already, but an answer may have replaced the list since by one without this level.
+        // The result is usually in the save already. But an answer may have replaced the list of levels by one without this
+        // level.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
 }
 
 void Connection::keepWin(int id, int score) {
     rt::Value save = load(playingNetwork()), win = save[std::string_view(AwaitedWin::RECORD)];
-    // If the record is for the same level, keep it, because it contains the quest progress.
+    // If the stored win is for the same level, keep its record, because it contains the quest progress.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
     save.set(AwaitedWin::RECORD, win);
@@ -180,7 +184,7 @@ void Connection::keepWin(int id, int score) {
     keptWin = win;
 }
 
-// A late answer must not remove the record of a level that was won since.
+// Removes the stored win, but only if it is for the level `id`: after a late answer, the stored win may be for a newer level.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
@@ -197,8 +201,8 @@ void Connection::finishAwaitedWin() {
     changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// In an older version of the game, winning the last level did not open another one. If the player is a guest, this function opens
-// the next level now. An account's level comes from the server.
+// In an older version of the game, winning the last level did not open another level. For a guest, this function opens it now.
+// The level of an account comes from the server.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();
@@ -206,7 +210,7 @@ void Connection::passWonLevel() {
     if (PellSocApi::isNO() && isWon) changeLocally(PellSocApi::NO, &openNextLevel);
 }
 
-// -- friends who cannot get past a level
+// -- help for friends who are stuck on a level
 
 void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
     onJammedCallback_ = std::move(callback);

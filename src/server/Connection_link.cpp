@@ -52,7 +52,7 @@ void track(const char* event) {
 
 } // namespace
 
-// The link contains a signature, so only the reward's id may be logged.
+// Writes only the reward's id to the log, because the link contains a signature.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
         if (!rt::timers().running(retry))

@@ -17,9 +17,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view waitingReports = "miner_reports"; // member of the save: game results that were not sent yet
+// Member of the save: results of the mini-game that were not sent yet.
+constexpr std::string_view waitingReports = "miner_reports";
 
-std::vector<rt::Value> queued; // the waiting reports whose command is in the queue
+std::vector<rt::Value> queued; // results whose command is in the queue
 
 rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -28,8 +29,8 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// Returns true if the answer contains an error. Errors here concern only the mini-game, so the message is shown as a notice, and
-// the dialog that blocks the whole game does not open.
+// Returns true if the answer contains an error. Errors of the mini-game do not affect the rest of the game. So the message is
+// shown in a small banner, and is removed from the answer so that no dialog blocks the game.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
@@ -39,7 +40,7 @@ bool isRefused(rt::Value answer) {
     return error.exists();
 }
 
-// Calls `callback` or `refused` first, and then applies the answer.
+// Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
     rt::guarded("answer of the mini-game", [&] { isRefused(answer) ? refused() : callback(); });
@@ -57,7 +58,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     const auto failed = [] {
-        // If the player has cancelled the start, no notice is needed.
+        // If the player has cancelled the start, do not show a message.
         if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork();
         onErrorGetTop();
     };
@@ -80,7 +81,8 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        NetworkChecker::tellNoNetwork(); // does not replace a notice with the server's own reason
+        // If the server has sent a reason, the message with this reason stays on the screen instead.
+        NetworkChecker::tellNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
@@ -91,8 +93,8 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
                 {.answered = answered, .refused = refused, .failed = notGiven(refused), .price = MinerManager::costGame});
 }
 
-// The server may have taken the gold although its answer was lost. The next command sends the player's save, which restores the
-// gold.
+// The server may have taken the gold although its answer was lost. In this case, the next command sends the player's save, which
+// restores the gold.
 std::function<void()> Connection::notGiven(OwnedCall<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
@@ -111,8 +113,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// A report stays in the save until it has reached a server, even if the game is killed before that. Then it is removed and never
-// repeated, even if no answer comes, because the server may have counted it.
+// A result stays in the save until the game is connected to the server, even if the game is killed before that. Then it is
+// removed and never sent again, even if no answer arrives, because the server may have counted it.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -144,8 +146,8 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
-// Sends only one request at a time. The game calls this every second as long as the server reports that the next round starts
-// now.
+// Sends only one request at a time, because the game may call this function every second: this happens while the server reports
+// that the time until the next free games is over.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

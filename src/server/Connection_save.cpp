@@ -29,16 +29,18 @@ namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr const char* photoStore = "as/photoSO";
-constexpr int largestPhoto = 4096; // pixels, for the width and the height
+constexpr int largestPhoto = 4096; // largest valid width and height in pixels
+// Members of the save that belong to the device, not to the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Returns the code of the network, or the guest's code if `network` is unknown. Servers and links may contain any text, and only
-// real networks have a store.
+// Returns the code of the social network, or the guest's code if the social network is unknown. Servers and links may contain any
+// text, but only the known social networks have a save.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name of the network's store. With an owner: the store in which that owner's save is put aside.
+// Returns the name of the store that contains the save of the social network `code`. With an owner: the store in which the save
+// of this account is put aside.
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
@@ -67,7 +69,7 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// Returns the ids of the levels as ranges, for example "1-3 5-6 9".
+// Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
 std::string runsOf(const rt::Value& levels) {
     std::string runs;
     const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
@@ -154,12 +156,12 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
     for (const std::string_view member : ofDevice) next.set(member, stored[member]);
-    // Keep a wheel spin that was paid for here, and mini-game results that were not sent yet.
+    // Keep a paid but unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
     for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
     stored.clear();
     for (const auto& [name, value] : next.members())
         if (value.exists()) stored.set(name, value);
-    load(network); // counts the time that has passed since `record` was saved
+    load(network); // refills the lives for the time since `record` was saved
 }
 
 void Connection::OneSave::write() {
@@ -187,8 +189,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
-    // This must come first. It cancels a running login, which then continues without an answer and may call this function for the
-    // same change.
+    // Call `forgetPlayer` first, because it cancels a running login. The cancelled login ends as if the server had not answered,
+    // and may call `changeOwner` for the same account.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -197,7 +199,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         OrderBook::handOver({code, {}}, {code, owner});
     } else {
         Log::i("[Connection] changeOwner :: another account on", code);
-        if (code == PellSocApi::NO) { // the server's copy now belongs to the next guest
+        if (code == PellSocApi::NO) {
+            // What the game knows about the server's copy was only valid for the previous guest.
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }
@@ -205,7 +208,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         move(save, SharedManager::getStoreData(storeOf(code, before)));
         move(SharedManager::getStoreData(storeOf(code, owner)), save);
         for (const auto& [name, value] : staying.members()) save.set(name, value);
-        load(code); // creates a save if the new owner has none
+        load(code); // creates a save if the new owner has none on this device
     }
     code == PellSocApi::NO ? save.set("gs_uid", owner) : save["user"].set("uid", owner);
     Connection::save(save, code);
@@ -213,7 +216,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
 
 void Connection::openOwnSave() {
     const std::string player = getUserID();
-    // Without an id, the player is a guest, or plays the network's save without being logged in.
+    // Without an id, the player is a guest, or plays on the save of the social network without being logged in.
     if (!player.empty() && player != "0") changeOwner(player);
 }
 
@@ -240,7 +243,7 @@ rt::Value Connection::createNewSave() {
                                               {"life", 5},
                                               {"reserv_life", 0},
                                               {"max_life", 5},
-                                              // Long ago, so that the first load finds all lives refilled.
+                                              // A time long ago, so that all lives are refilled when the save is first loaded.
                                               {"life_time", 1357905656},
                                               {"ban_time", 0},
                                               {"hero", 0},
@@ -268,10 +271,10 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// Before the first change that the server does not know, stores in the save what the server knows.
+// The server knows the save as it is before the first change that is made without the server. So this function stores this state.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
-    if (network == PellSocApi::NO) return; // a guest's save on the device is always right
+    if (network == PellSocApi::NO) return; // a guest's save on this device always has priority over the server's copy
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
     save.set("lostNetOnSoc", true);
@@ -286,7 +289,7 @@ void Connection::changeLocally(const std::string& network, const std::function<v
     answerLocally(network, SaveRecord::some(save, {"user", "user_boosters"}));
 }
 
-// Passes a copy to `parseResponse`, which changes its argument: `answer` consists of parts of the save itself.
+// Passes a copy to `parseResponse`, because that function changes its argument, and `answer` contains parts of the save itself.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }

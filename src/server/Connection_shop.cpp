@@ -24,7 +24,7 @@
 
 namespace hollyfen {
 
-// A purchase, with the price and amount that the player has agreed to.
+// A purchase for gold, with the price and the amount to which the player has agreed.
 struct Connection::Purchase {
     Purchase(const Booster& item, bool inLevel)
         : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
@@ -32,7 +32,7 @@ struct Connection::Purchase {
           firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     void writeInto(rt::Value save) const;
-    // The members that an answer to this purchase must contain, for `parsePlayer`.
+    // Returns the members that an answer to this purchase must contain. They are passed to `parsePlayer`.
     std::vector<const char*> changes() const;
 
     std::string network = PellSocApi::network();
@@ -42,13 +42,16 @@ struct Connection::Purchase {
 
 namespace {
 
-// Member of the save: the sum of all gold changes that the server has not confirmed yet.
+// Member of the save: the sum of all gold changes that were sent to the server but not confirmed.
 constexpr const char* awaitedGold = "awaited_gold";
 
-std::map<std::string, std::int64_t> promised;     // by network: gold reserved for running purchases
-std::map<std::string, std::int64_t> awaitedInRun; // by network: the part of `awaitedGold` that this run will settle
+// Key: code of a social network. Value: gold that is reserved for running purchases.
+std::map<std::string, std::int64_t> promised;
+// Key: code of a social network. Value: the part of `awaitedGold` that was added in this run. The commands of this run will
+// settle it.
+std::map<std::string, std::int64_t> awaitedInRun;
 
-// Reserves the price, so that other purchases cannot spend it. Call the returned function to release the gold again.
+// Reserves gold for a purchase, so that other purchases cannot spend it. Call the returned function to release the gold.
 LocalAnswer promise(const std::string& network, int price) {
     promised[network] += price;
     return LocalAnswer([network, price] { promised[network] -= price; });
@@ -56,7 +59,7 @@ LocalAnswer promise(const std::string& network, int price) {
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
-// Calls the callback of a purchase after the purchasing function has returned, as if a server had been asked.
+// Calls the callback of a purchase after the function that started the purchase has returned, as if a server had answered.
 void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
 
 void tellNetwork(const Booster& item) {
@@ -146,12 +149,13 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         tellFailure("purchase_failed");
         failed();
-        if (purchase.network != PellSocApi::NO) up(); // gets the current gold: some may have been spent on another device
+        // Update the gold, because the player may have spent some on another device.
+        if (purchase.network != PellSocApi::NO) up();
     };
     const auto answered = [=](const rt::Value& answer) {
         release();
         const bool sold = answer["buy_status"] == rt::Value("ok");
-        // A guest's gold is counted on the device, so the purchase does not need the server.
+        // A guest's gold is counted on this device, so the purchase is possible without the server.
         if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local();
         if (!sold) {
             local.drop();
@@ -199,7 +203,8 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
         if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: already owned, its time starts again:", id);
         entry.set("count", 1);
-        // 0 if the clock is wrong: the amulet's time then counts only while the game runs.
+        // If the device's clock is wrong, the time of purchase is 0. The amulet's remaining time then decreases only while the
+        // game is running.
         entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
         // `first_vip` determines how long the subscription lasts.
@@ -220,8 +225,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// Opens the bank without a callback for its closing. A callback left over from an earlier purchase would hand over goods that
-// were not paid for.
+// Opens the bank without a callback that would repeat the purchase when the bank closes. Such a callback could give the player an
+// item that was not paid for.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -269,8 +274,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server reports the old amount, so it has certainly not counted the change. The local answer runs later, because
-        // within this command the save would note that the server may have counted the change.
+        // The server reports the old amount of gold, so it has certainly not counted the change. Run the local answer after this
+        // command has ended. Otherwise the save would store that the server may have counted the change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -281,7 +286,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// Notes a gold change in the save until the server has answered, so that it is not lost if the game ends before that.
+// Adds a gold change to the unconfirmed changes in the save, so that it is not lost if the game is closed before the server
+// answers. When the server has answered, the function is called again with the opposite amount.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

@@ -27,8 +27,8 @@ namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-// The product of the last order that was started, and the callback for it. If an older order is credited late, this callback is
-// not called.
+// The product that the player has ordered last, and the callback for this order. The callback is not called if an older order for
+// another product is credited late.
 std::string orderedProduct;
 OwnedCall<> orderCredited;
 
@@ -47,8 +47,8 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
-// The buyer gets the amount of gold that was shown, even if the pack or its sale has changed since. Orders of older versions
-// contain only the bonus.
+// The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
+// Orders of older versions of the game contain only the bonus.
 void keepPromise(Credit& credit, const rt::Value& order) {
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
@@ -85,9 +85,9 @@ int Connection::goldOf(const std::string& itemName) {
     return credit.gold + credit.bonus;
 }
 
-// Ignores `upload`. A save with new gold is always marked as unknown to the server, because the answer to "up" would otherwise
-// remove the gold. A wheel spin brings no gold and is not marked: the save would then be sent, and would overwrite the prize that
-// the server has chosen.
+// Ignores `upload`. After new gold was credited, the save is always marked as unknown to the server, because the answer to the
+// command "up" would otherwise remove the gold. A spin of the wheel of fortune brings no gold, so the save is not marked.
+// Otherwise the game would send the save and overwrite the prize that the server has chosen.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -108,15 +108,16 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
-    if (!present) return true; // the buyer is not the present player
+    if (!present) return true; // the buyer is not the current player
     Main::player.setCoins(user["coins"].integer());
     if (dayOffer) Main::player.setActionSeeds(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // The day's offer is sold only once, so this save must overwrite the server's copy. But a guest's copy may contain progress
-    // from another device. If the device does not know that copy, it must not overwrite it.
+    // Each player can buy only one pack at a reduced price, so this save must replace the server's copy. Exception: a guest's
+    // copy may contain progress from another device. If the game does not know what this copy contains, the copy must not be
+    // replaced.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
@@ -128,7 +129,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
-    // Without a handler, apply the answer here: the prize belongs to the player even if nothing waits for it any more.
+    // If the caller no longer exists, apply the answer here, because the prize belongs to the player anyway.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
     const int price = WheelOfFortuneManager::instance().price();
     sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
@@ -148,8 +149,8 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    // This function does nothing, but because of it the command is dropped if there is no network connection. Otherwise the
-    // command would be sent later, when its answer is no longer needed.
+    // This callback does nothing, but commands with a `failed` callback are removed from the queue if there is no internet
+    // connection. Otherwise the command would be sent later, when its answer is no longer needed.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});

@@ -36,7 +36,7 @@
 
 namespace hollyfen {
 
-// A request to the save server, and the handling of its answer.
+// A request to the save server. Also handles the server's answer.
 struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
@@ -49,12 +49,16 @@ struct Connection::Upload {
     void onSendMobRequestError() const;
     bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
 
-    std::string method, network, social; // `network`: the network whose save is sent
+    std::string method, network, social; // `network`: the social network whose save is sent
     bool force = false;
-    bool ownsSpinner = true; // false if the spinner belongs to a command or login that follows
+    // True if the spinner is hidden when this request ends. False if a command or a login that follows still needs the spinner.
+    bool ownsSpinner = true;
     LocalAnswer done{{}};
-    bool isBeginners = false;          // true: sends a new player's save instead
-    std::shared_ptr<Command> question; // "up", if it must be sent before the save; else null
+    // True: sends the save of a new player instead of the stored save.
+    bool isBeginners = false;
+    // The command "up", if it must be sent before the save. Otherwise null.
+    std::shared_ptr<Command> question;
+    // The save that was sent.
     KnownSave sent;
 };
 
@@ -63,26 +67,27 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
-constexpr int mapDelay = 30; // frames
-// Member of the guest's save: the account that the guest's progress was offered to. Removed when the save server answers.
+constexpr int mapDelay = 30; // frames of 1/30 s
+// Member of the guest's save: the account to which the guest's progress was offered. It is removed when the save server has
+// answered.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-std::weak_ptr<const void> guestOnItsWay; // alive while an upload of the guest's save is in the queue
+std::weak_ptr<const void> guestOnItsWay; // valid while an upload of the guest's save is in the queue
 bool guestHasCommanded = false;          // true if the guest has sent a command since the last upload
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
-// Loads the guest's save during a run, as at the start of the game. The quests are loaded before the win of the last run is
-// counted, because the win counts for them.
+// Loads the guest's save while the game is running. The quests must be loaded before the win of the previous run is counted,
+// because the win adds progress to the quests.
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     Connection::finishLastRun();
 }
 
-// -- two devices of one guest
+// -- conflicts between two devices of the same guest
 
 void keepDeviceCopy() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
@@ -95,7 +100,7 @@ void takeServerCopy(rt::Value copy) {
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // with another id, the next upload would put this save aside
     copy.set(openOffer, here[std::string_view(openOffer)]);
-    // An account has already taken over the guest's progress.
+    // Keep the id of the account to which the guest's progress was already offered.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
@@ -133,7 +138,7 @@ void onSendCompleteMoneyBack(const rt::Value& answer) {
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
-    // The server writes an empty record as a list.
+    // The server sends an empty list instead of an empty record.
     if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList())
         BuySeedsPopupMobile::setStock(coins, answer["coins_time"]);
     if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
@@ -167,7 +172,7 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Do this even if there is no save server. The game then adds the guest's progress to the account itself.
+    // Offer the guest's progress even if there is no save server. In this case, the game adds the progress to the account itself.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
@@ -184,15 +189,16 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // The upload overwrites the server's copy of the guest's save. If the answer to a command was lost, that copy may contain
-    // something that this device does not know. So ask the server first.
+    // The upload overwrites the server's copy of the guest's save. If the answer to a command was lost, this copy may contain
+    // changes that the device does not know. So ask the server for its data first.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    if (isCopyOfGuest()) KnownSave::forgetIn(load(network)); // the upload replaces the server's copy, whatever that contains
+    // The upload replaces the server's copy, so the old state of that copy no longer matters.
+    if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // the note about the server's state is only for this device
+    KnownSave::forgetIn(save); // what the server knows is stored only for this device
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -207,13 +213,13 @@ void Connection::Upload::read(const std::string& text, int status) {
     ServerLoader::getInstance().repeat();
 }
 
-// Binds the save to the present account at the game services. For a guest, another account there means another player. A player
-// of a social network remains the same player.
+// Assigns the save to the player's current account at the device's game services. If a guest's account at the game services has
+// changed, the guest is treated as a different player. On a social network, the player remains the same.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
     const bool isAnother = !bound.empty() && network == PellSocApi::NO;
-    // During a level, do not switch to another guest: the level belongs to the present one.
+    // During a level, do not switch to another guest, because the level belongs to the current guest.
     if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
     isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
@@ -225,13 +231,14 @@ void Connection::Upload::bindToGameService() const {
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Offers the guest's progress to the first account that the guest logs in to. Later accounts are offered a new player's save.
+// Offers the guest's progress to the first account to which the guest logs in. All later accounts are offered the save of a new
+// player instead.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // Restoring the session of a known account does not count as a login. Otherwise the account could lose its progress to a
-    // guest who has played since.
+    // If the game has only restored the session of a known account, the guest has not logged in. In this case, do not offer the
+    // guest's progress, because the save server could replace the account's progress with it.
     isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -244,7 +251,8 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Reads the store directly, because each command calls this, and `load` would update and write the guest's save.
+// Reads the store directly, because `load` would also change and write the guest's save, and this function is called for each
+// command.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -254,11 +262,13 @@ bool Connection::bringGuest(rt::Value account, int level) {
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
     if (his["level"].integer() <= level) return false;
-    for (const std::string_view list : {"user_boosters", "levels"}) // if the answer lacks a list, use the save's
+    // If the answer lacks one of these lists, use the list of the account's save.
+    for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add everything that the guest has beyond a new player's save, except lives. The new player's save gets the guest's level,
-    // so that the free boosters of the levels are not subtracted: the guest or the account may have used them.
+    // Add everything that the guest has more than a new player, except lives. The record of the new player gets the guest's
+    // level. Otherwise the free boosters of the levels would be subtracted, although the guest or the account may already have
+    // used them.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -327,7 +337,7 @@ void Connection::Upload::onSendMobRequestError() const {
     done();
 }
 
-// -- the server's copy of the guest's save, which the guest's commands change
+// -- the server's copy of the guest's save
 
 KnownSave& Connection::guestAtServer() {
     static KnownSave copy;
@@ -338,7 +348,7 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// Each command needs its own upload, because the previous command has changed the server's copy.
+// The guest's commands change the server's copy of the save. So the save must be uploaded again before each command.
 void Connection::bringGuestUpToDate() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
@@ -358,7 +368,8 @@ int Connection::countBoosters(const rt::Value& list) {
     return count;
 }
 
-// Call this only after the player's state was loaded from the present save, because quests start and end by the player's level.
+// Must be called after the player's data was loaded from the current save, because quests start and end depending on the player's
+// level.
 void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

@@ -20,10 +20,10 @@ namespace {
 
 rt::Value embedded(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
 
-// The place of an address in the set, and the variable for it. The variable keeps its value if the member is missing or not a
-// text.
+// Describes where the configuration contains an address, and which variable stores it. If the configuration has no such text, the
+// variable keeps its value.
 struct Address {
-    std::string_view group, name; // empty group: a member of the set itself
+    std::string_view group, name; // if `group` is empty, `name` is a member of the configuration itself
     std::string* into;
 };
 
@@ -42,7 +42,7 @@ void Connection::getUrlsFromJson(const rt::Value& set) {
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
     readAddresses(set);
-    APN::sendPushToken(); // the address for tokens may have changed
+    APN::sendPushToken(); // the address of the server for push tokens may have changed
 }
 
 void Connection::readAddresses(const rt::Value& set) {

@@ -6,10 +6,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view mark = "interim"; // member of the save's `user`; in older saves, a member of the save itself
+// Member of the save's record `user`. In saves of older versions of the game, it is a member of the save itself.
+constexpr std::string_view mark = "interim";
 
-// True if the answer shows what the server knows about the account. An answer without player data is valid: the account is new.
-// An answer with damaged player data is not, because the account may have progress.
+// True if the answer shows how much progress the account has. An answer without player data is valid, because the account may be
+// new. If the answer contains damaged player data, at least the level must be valid, because otherwise the account's progress is
+// unknown.
 bool tellsOfAccount(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
     const rt::Value checked = SaveRecord::some(answer, {"user", "user_boosters", "levels"}).copy();
@@ -25,7 +27,7 @@ bool InterimSave::is(const rt::Value& save) { return save["user"][mark].boolean(
 KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
     if (!tellsOfAccount(answer)) return {};
     for (rt::Value record : {save, save["user"]}) record.remove(mark);
-    // Removes the empty default entries, because the player has never owned these boosters.
+    // Remove the boosters with a count of 0. A new save lists them although the player has never had them.
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; });
     rt::Value beginner = Connection::createNewSave();
     beginner.set("user_boosters", rt::Value::list());

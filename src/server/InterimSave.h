@@ -6,20 +6,22 @@
 
 namespace hollyfen {
 
-// A temporary save, which starts as a beginner's. It is used for a social network until the game server has answered the first
-// login on this device, and for a guest whose own save could not be read. It must not be sent to any server: the server would
-// take it for the player's newest state, although the player may have come much further on another device. Once the account is
-// known, everything that was played on this save is added to it.
+// A temporary save, which starts like the save of a new player. It is used for a social network until the game server has
+// answered the first login on this device, and for a guest whose own save could not be read. No server may store it as the
+// player's newest save, because the player may have come much further on another device. When the server has reported the
+// account's data, everything that was won and spent on the temporary save is added to the account.
 class InterimSave {
 public:
+    // Marks `save` as temporary.
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
-    // Handles the answer to a login. If the answer is valid, the save is no longer temporary. Then the function returns the
-    // beginner's state with which the player started here, so that the changes since then can be added to the account. Otherwise
-    // it returns an empty object.
+    // Must be called with the answer to a login. If the answer is valid, the save is no longer temporary. The function then
+    // returns the data of a new player, with which the temporary save began, so that all later changes can be added to the
+    // account. If the answer is not valid, the function returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
-    static inline std::string loginEndedOn; // network of the last login that has ended; empty while a login is running
+    // Code of the social network on which the last login has ended. Empty while a login is running.
+    static inline std::string loginEndedOn;
 };
 
 } // namespace hollyfen

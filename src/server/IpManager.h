@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// Addresses of files that are not on the servers named in the configuration.
+// Addresses that are not part of the configuration.
 class IpManager {
 public:
-    // Server for languages that do not ship with the game. Empty: there is none.
+    // Returns the address of the server for additional languages. Empty, because there is no such server.
     static std::string getLangIp() { return {}; }
+    // Returns the address from which a picture is loaded. There is no proxy, so the address stays the same.
     static std::string imgProxy(const std::string& address) { return address; }
 };
 

@@ -15,16 +15,16 @@ namespace hollyfen {
 namespace {
 
 constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "first_vip", "coins", "life"};
-constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these
+constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-constexpr int impossible = 1000; // more than the highest possible number of differences
+constexpr int impossible = 1000; // added to the number of differences if the server cannot have this state
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
 }
 
-// An amulet that was bought again has a new `buyTime`, but the same count.
+// Also compares `buyTime`, because an amulet that was bought again has the same count as before.
 bool differs(const rt::Value& before, const rt::Value& now) {
     return change(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
@@ -43,13 +43,13 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     if (const int lives = change(before, now, "life"); lives != 0) {
         const int all = user["max_life"].integer(now["max_life"].integer());
         if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + lives, 0, all));
-        user.remove("my_time"); // the time to the next life was valid for another number of lives
+        user.remove("my_time"); // the server has calculated this time for a different number of lives
         answer.remove("my_time");
     }
 }
 
-// The server may list only boosters that the player owns. Used-up boosters stay in the list with a count of 0, because a missing
-// entry means that the player has never had the booster.
+// Adds used-up boosters to the list `told` with a count of 0. The server may leave them out, but for the game, a missing entry
+// means that the player has never had this booster.
 void keepKinds(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
@@ -69,12 +69,13 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
-        else if (!SaveRecord::endsLater(entry, now)) // if the server's amulet ends later, it was bought on another device
+        // If the server's amulet ends later, keep it, because it was bought on another device.
+        else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
 }
 
-// Adds the free boosters of all levels after the save's own level, up to the level `reached`.
+// Adds the boosters that the player gets for free on the way from the save's level to the level `reached`.
 void giveWithLevels(const rt::Value save, int reached) {
     for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
 }
@@ -89,7 +90,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Counts the differences between the answer and the state. Lives have the lowest weight, because they refill by themselves.
+// Counts the differences between the answer and the state. A difference in lives counts less than the others, because lives
+// refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills them too
@@ -100,8 +102,8 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// True if the answer has a lower level than the state. A server that has this state never sends such an answer, even if
-// everything else matches.
+// True if the answer has a lower level than the state. A server with this state would never send such an answer, even if
+// everything else in the answer matches the state.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -118,13 +120,15 @@ KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
 KnownSave KnownSave::keptIn(const rt::Value& save) {
     KnownSave kept;
     const rt::Value states = save[memberOfSave].copy();
-    kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items(); // older versions stored a single state
+    // Older versions of the game stored a single state instead of a list.
+    kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items();
     return kept;
 }
 
 void KnownSave::forgetIn(rt::Value save) { save.remove(memberOfSave); }
 
-// Levels are not stored: the better result of a level always wins, whether the server or the device has it.
+// Does not store the list of passed levels, because merging does not need the old list: for each level, the better result always
+// counts.
 void KnownSave::keepIn(rt::Value save) const {
     if (!*this) return forgetIn(save);
     rt::Value kept = rt::Value::list();
@@ -134,7 +138,7 @@ void KnownSave::keepIn(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // If the server has not answered for a long time, the first state and the newest ones are the most likely.
+    // Keep the first state and the newest ones, because they are the most likely.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -150,7 +154,8 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
     for (const rt::Value& state : states_) {
         rt::Value each = state.copy(), user = each["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // `my_time` is the number of seconds to the next life. The server's `life_time` is calculated from it.
+        // `life_time` is the moment when the current life began to refill. It is calculated from `my_time`, the number of seconds
+        // until the next life.
         if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
             user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
         for (const std::string_view list : {"user_boosters", "levels"})
@@ -199,9 +204,10 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns one state. Each of its numbers is the lowest one found in two groups of states: those that match the answer best, and
-// those that have exactly the same number as the answer. Free boosters up to `level` are included, because both the server and
-// the device have already given them.
+// Returns the state that the server probably had before it sent `answer`. Each number in the result is the lowest one in two
+// kinds of states: those with the fewest differences from the answer, and those in which this number is the same as in the
+// answer. The result includes the free boosters for all levels up to `level`, because both the server and the device have already
+// given them to the player.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -224,7 +230,7 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         user.set(member, least([member](const rt::Value& state) { return state["user"][member].integer(); }));
     for (const auto& [state, missed] : states)
         for (const int item : kindsIn({state})) {
-            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `keepBoosters` keeps the amulet that ends later
+            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `keepBoosters` handles amulets
             rt::Value entry = SaveRecord::booster(boosters, item);
             if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", item}}));
             entry.set("count", least([item](const rt::Value& state) { return countOf(state, item); }));

@@ -6,49 +6,57 @@
 
 namespace hollyfen {
 
-// What a server knows about a save: the player, the items and the levels at one moment. This class decides how a server's answer
-// and the device's save are merged: the server is right about everything that it knew when the command was sent, and what the
-// device has changed since then is added on top. An empty object means that the server knew nothing, so its answer says nothing
-// about the player.
+// What a server knows about a save: the data of the player, the boosters and the levels at one moment. This class decides how a
+// server's answer and the save on this device are merged. The server's data is right for everything that the server knew when the
+// command was sent. The changes that were made on this device since then are added to it. If the object is empty, it is unknown
+// what the server knows, and the player's data in its answer is ignored.
 //
-// If a request was not answered, the server may be in one of several states. Its next answer shows which one: the state that
-// matches best. Example: the player has bought three cats for 145 gold. The server has either 1000 gold and no cat, or 855 gold
-// and three cats. If it now answers with 865 gold and three cats, it has counted the purchase, and the other 10 gold are new. If
-// two states match equally well, or if another state has exactly the number in the answer, the lower number is taken as known, so
-// that the player ends up with more.
+// If a request was not answered, the server may have carried it out or not. The object then contains several possible states of
+// the server. The next answer shows which state is the right one: the one with the fewest differences from the answer. Example:
+// the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
+// booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
+// counted the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the lower
+// numbers are used, so that the player ends up with more.
 class KnownSave {
 public:
-    KnownSave() = default; // the server knows nothing
-    // `unreported`: ids of boosters that are already spent in the save, but whose use has not been reported to the server.
+    KnownSave() = default; // empty: it is unknown what the server knows
+    // `unreported`: ids of boosters that the player has used, but whose use was not reported to the server yet. The save no
+    // longer contains these boosters, but the server still has them.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The object is stored in the save itself while the server does not know of a change, or has not answered a command.
+    // These functions read, delete and write the object that is stored in a save. A save contains such an object while the server
+    // does not know all changes in the save, or while a command is unanswered.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
     void keepIn(rt::Value save) const;
 
     explicit operator bool() const { return !states_.empty(); }
-    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); } // for an object with one state
+    // Returns the state. Use this function only if the object has a single state.
+    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
-    KnownSave orElse(const KnownSave& other) const;     // combines the possible states of both objects
-    KnownSave after(const rt::Value& answer) const;     // updated with the server's answer
-    KnownSave afterTaking(int gold, int booster) const; // without the gold and one piece of `booster` (an id; 0: none)
-    KnownSave afterChange(const rt::Value& before, const rt::Value& now) const; // plus the changes from `before` to `now`
-    KnownSave least() const; // one state, with the lowest possible value of each number
+    KnownSave orElse(const KnownSave& other) const; // returns the possible states of both objects
+    KnownSave after(const rt::Value& answer) const; // returns the states, updated with the server's answer
+    // Returns the states without this amount of gold and without one booster with the id `booster` (0: none).
+    KnownSave afterTaking(int gold, int booster) const;
+    // Returns the states plus the changes that were made to a save between `before` and `now`.
+    KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
+    KnownSave least() const; // returns one state with the lowest value of each number
 
-    // True if all states equal the save. Lives that have refilled since then do not count as a difference.
+    // True if all states equal `save`, except for lives that have refilled in the meantime. False if the object is empty.
     bool matches(const rt::Value& save) const;
+    // True if `answer` has fewer differences from this object than from `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if the answer takes back a level, or more gold than `price`: then the server has worked on an older state than this.
+    // True if `answer` has a lower level than the states, or if its gold is lower by more than `price`. The server has then used
+    // an older copy of the save.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to `answer` what the device has changed in `save` since the server was in this state. If this object is empty, removes
-    // everything about the player from `answer` instead.
+    // Adds to `answer` all changes that the device has made to `save` since the server had this state. If this object is empty,
+    // these changes are unknown, so the function removes the player's data from `answer` instead.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    rt::Value::Items states_; // the first one is a state that the server certainly had at some time
+    rt::Value::Items states_; // the possible states; the server certainly had the first one at some time
 };
 
 } // namespace hollyfen

@@ -6,15 +6,15 @@
 
 namespace hollyfen {
 
-// The game's own answer to a command. It replaces the server's answer, so the two are never both applied. All copies share one
-// function: it runs at most once, however often it is called, and never after `drop`.
+// The game's own answer to a command, which makes the same change as the server would. All copies of a LocalAnswer share one
+// function. The function runs at most once, and never after `drop`, so that the change is not made twice.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}
     void operator()() const {
         if (const auto answer = std::exchange(*answer_, {})) answer();
     }
-    void drop() const { *answer_ = {}; } // must be called when the server has answered
+    void drop() const { *answer_ = {}; } // must be called when the server's answer was applied
 
 private:
     std::shared_ptr<std::function<void()>> answer_;

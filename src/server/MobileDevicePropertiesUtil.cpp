@@ -18,10 +18,11 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr const char* edition = "int"; // part of the hashed id, so that two editions on one device count as two players
+// Part of the hashed advertising id, so that two editions of the game on one device count as two players.
+constexpr const char* edition = "int";
 constexpr const char* startStore = "StartID";
 
-// Part of the system's name, and the device name to report for it. The first match counts.
+// Maps a part of the operating system's name to the device name that is sent to the servers. The first match is used.
 constexpr std::pair<std::string_view, const char*> families[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
@@ -97,7 +98,7 @@ std::string MobileDevicePropertiesUtil::getMac() {
         const std::string name = rt::utf8::lower(links[i]["name"].text());
         Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
         if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
-        // Some systems list the address of en0 in the entry before it.
+        // Some systems list the address of the network interface en0 in the entry before it.
         if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text();
     }
     if (address.empty()) {

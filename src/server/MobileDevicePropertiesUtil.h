@@ -4,25 +4,25 @@
 
 namespace hollyfen {
 
-// Ids by which the servers recognise this device and this installation. Generated ids are stored and stay the same. An unknown id
-// is empty.
+// The ids by which the servers recognise this device and this installation of the game. Generated ids are stored and never
+// change. If an id is unknown, the functions return an empty text.
 class MobileDevicePropertiesUtil {
 public:
     static constexpr const char* NO_UDID = "-1"; // stored until an id has been chosen
 
-    static std::string getUDID();  // the id that was chosen at the first start
-    static std::string getADVID(); // a hash of the advertising id
+    static std::string getUDID();  // returns the id that was chosen at the first start
+    static std::string getADVID(); // returns a hash of the advertising id
     static std::string getFullADVID();
-    static std::string getNID();             // a random id for this installation
-    static std::string getSomeID();          // the first known one of UDID, ADVID and NID
+    static std::string getNID();             // returns a random id for this installation
+    static std::string getSomeID();          // returns the first known id of UDID, ADVID and NID
     static std::string getIdForStartTrack(); // returns the same id for both reports of one start
 
-    static std::string getDeviceType(); // "1" for a tablet, else "0"
+    static std::string getDeviceType(); // "1" for a tablet, otherwise "0"
     static std::string getDeviceName();
     static std::string getDeviceOS();
     static std::string getMac();
     static std::string getOpenDeviceId();
-    static std::string model(); // as sent in the app start report
+    static std::string model(); // returns the model as in the report of the game's start
 };
 
 } // namespace hollyfen

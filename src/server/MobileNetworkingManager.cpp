@@ -92,7 +92,8 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
 
-// Loads the remote configuration. The address contains the current hour, so that no cache serves an old file for longer.
+// Loads the remote configuration. The address contains the current hour, so that a cache cannot return a file that is older than
+// about one hour.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = Deployment::remoteConfig();
     if (address.empty()) return initGS();
@@ -143,7 +144,7 @@ void MobileNetworkingManager::submitScore(int score) {
     if (gameService && gameService->authenticated) gameService->submitScore(score);
 }
 
-// -- requests and reports that are sent once per run
+// -- requests and reports that are sent once after each start
 
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
@@ -160,12 +161,12 @@ void MobileNetworkingManager::checkConnectionType() {
         Connection::getStock();
     }
     StartDialogManagerMobile::startMainMenuWindows();
-    if (Main::player.hero != 0) { // a returning player
+    if (Main::player.hero != 0) { // the player has played before
         Actions::checkActions();
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
-    ActionDialogMobile::offer(); // the sales may have loaded already, if the login was quick
+    ActionDialogMobile::offer(); // the sales may already have loaded if the login was quick
 }
 
 void MobileNetworkingManager::checkMoneyBack() {

@@ -10,47 +10,52 @@
 
 namespace hollyfen {
 
-// Connects the player to a social network: when the game starts, after a login, and when the internet connection comes back. Each
-// network has its own save, so switching the network also switches the player.
+// Logs the player in to a social network: at the start of the game, when the player presses a login button, and when the internet
+// connection is back. Each social network has its own save, so the player's progress changes with the social network.
 class MobileNetworkingManager {
 public:
-    static inline bool hasSwitched = false; // true after a switch to another network in this run
+    static inline bool hasSwitched = false; // true after a switch to another social network in this run
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
-    static inline std::string AD_ID;                 // advertising id
-    static inline std::string udid, adv_id, orvo_id; // device id, hashed advertising id, installation id
+    static inline std::string AD_ID;                 // the device's advertising id
+    static inline std::string udid, adv_id, orvo_id; // id of the device, hash of the advertising id, id of the installation
     static inline std::string device_is_tablet = "0", device_name;
-    static inline std::shared_ptr<GP> gameService; // null before the first sign-in attempt
+    static inline std::shared_ptr<GP> gameService; // null before the first attempt to sign in
     static inline std::string gs_uid, gsName = "LOC";
-    // True for some seconds after a Facebook login or a Facebook dialog has ended. The login button then looks as if the player
-    // were logged in, to prevent a second login.
+    // True for some seconds after a Facebook login or a Facebook dialog has ended. During this time, the login button looks as if
+    // the player were logged in, so that the player does not start a second login.
     static inline bool isConnectDimmed = false;
 
-    // -- MobileNetworkingManager.cpp: the start
+    // -- MobileNetworkingManager.cpp: the start of the game
 
     static void init(); // called once, when the menu opens
     static void initGS(OwnedCall<> onDone = {});
-    static void saveGSuid(const std::string& id = {}); // empty: use the id of `gameService`
+    static void saveGSuid(const std::string& id = {}); // if `id` is empty, the id of `gameService` is used
     static void saveGSname();
     static void submitScore(int score);
     static void checkMoneyBack();
     static void saveSignType(unsigned level);
     static unsigned getSaveSignType();
 
-    // -- MobileNetworkingManager_switch.cpp. The player keeps playing on the save of their network, even without a valid login,
-    // until they log out or the network itself ends the session. Other errors never log the player out.
+    // -- MobileNetworkingManager_switch.cpp: logins
+    //
+    // Even without a valid login, the player continues to play on the save of the social network, until the player logs out or
+    // the social network ends the session. No other error logs the player out.
 
-    // At the start of the game: opens the save of the network that the player used last, before any request is sent.
+    // Called at the start of the game, before any request is sent. Opens the save of the social network on which the player
+    // played last.
     static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
-    static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
-    static void goOffline();                                                                           // continues as the guest
-    static bool isPlaying();    // true on the screen of a level, even a finished one, or of the mini-game
-    static void userClean();    // resets the player in memory: no items, no passed levels
-    static void forgetPlayer(); // clears everything kept outside the save, before another player is loaded
+    // Logs the player in to the social network. If `network` is "no", logs the player out.
+    static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true);
+    static void goOffline(); // logs the player out; the player continues as a guest
+    static bool isPlaying(); // true on the screen of a level or of the mini-game, even after the end of the level
+    static void userClean(); // resets the player in memory: no boosters, no passed levels
+    // Deletes all data about the player that is kept outside the save. Must be called before another player is loaded.
+    static void forgetPlayer();
 
 private:
-    static void initOrvoStat() {} // would start our own statistics for the player
+    static void initOrvoStat() {} // does nothing, because our own statistics are switched off
     static void initAPIs();
     static void stopWaitingForNetwork();
     static void checkConnectionType();
@@ -60,7 +65,7 @@ private:
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
     static void askAgainLater();
     static void restoreWhenOnline();
-    static void rememberNetwork(const std::string& network); // for the next start
+    static void rememberNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
     static void openNetwork(const rt::Value& startParams, void (*then)());
@@ -73,8 +78,10 @@ private:
     static void unlockGame();
     static rt::Owner* beginStep();
 
-    static inline bool switching = false; // true from the call of `connectTo` until the player has loaded or the login has failed
-    // Owners of the callbacks for the last login and the last switch. Replacing an owner cancels its pending callbacks.
+    // True from the call of `connectTo` until the player's data has loaded or the login has failed.
+    static inline bool switching = false;
+    // Owners of the callbacks of the last login and of the last switch to another social network. Replacing an owner cancels its
+    // pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

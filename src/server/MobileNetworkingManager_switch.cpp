@@ -50,11 +50,13 @@
 namespace hollyfen {
 namespace {
 
-constexpr int unlockDelay = 60;                                  // frames
-constexpr double pauseBetweenLogins = 60;                        // seconds
-constexpr double shortestPause = 10'000, longestPause = 300'000; // ms between login attempts while the network does not answer
+constexpr int unlockDelay = 60;           // frames of 1/30 s
+constexpr double pauseBetweenLogins = 60; // seconds between two attempts to repeat a failed login to the game server
+// Milliseconds between login attempts while the social network does not respond.
+constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-bool playerAwaited = false; // true until the save server has been asked about this network's player
+// True from the opening of a social network's save until the save server has been asked about the player.
+bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
 
@@ -89,7 +91,7 @@ rt::Owner* MobileNetworkingManager::beginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // a network in the start parameters has priority
+    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // the start parameters have already selected a social network
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
     saveSignType(SignType::UID);
@@ -119,8 +121,8 @@ void MobileNetworkingManager::restoreWhenOnline() {
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    // Nothing notifies the game when the game server is available again. A player who logged in while the server was down sees a
-    // beginner's save, and perhaps does nothing that would start another login. So the game repeats the login regularly.
+    // The game is not notified when the game server is available again. If the server was not available during the login, the
+    // player sees the save of a new player, and may not do anything that repeats the login. So repeat the login regularly.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -133,7 +135,7 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
     switching = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
-    // The spinner is shown even on the screen of a level, because the windows of a lost level offer a login.
+    // Show the spinner even on the screen of a level, because the dialogs after a lost level contain login buttons.
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
@@ -149,8 +151,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
-// If the player is already on this network, its login page opens only if the network has ended the session, and never during a
-// level.
+// If the player is already on this social network, the login page is shown only if the social network has ended the session, and
+// never during a level.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
@@ -168,8 +170,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // The Facebook session belongs to the device, so another player may have logged in there. That player must not get the level
-    // that is being played, or a win whose results are still on the screen.
+    // The Facebook session belongs to the device, so another player may have logged in. That player must not get the level that
+    // is being played, or a win that was not reported yet.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -182,14 +184,14 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
     if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::tellNoNetwork();
-    if (!isOwn) unlockGame(); // the player stays on the old network
+    if (!isOwn) unlockGame(); // the player stays on the previous social network
     stay();
 }
 
 void MobileNetworkingManager::askAgainLater() {
     rt::timers().cancel(nextQuestion);
     nextQuestion = rt::timers().after(pause, rt::forever(), [] {
-        // If there is no connection, the next attempt starts as soon as the connection is back.
+        // If there is no internet connection, the next attempt starts as soon as the connection is back.
         const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
         if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
@@ -228,26 +230,28 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     InAppPurchaseManger::init();
 }
 
-// Stores the network for the next start. The guest's save also contains it, for the save server.
+// Stores the social network for the next start. The guest's save also contains the social network, as information for the save
+// server.
 void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO);
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// Cancels all queued requests before the network changes, so that each command ends in the save of its own network.
+// Cancels all queued requests before it switches to the social network, so that each command ends in the save of its own social
+// network.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     step.reset();
     forgetPlayer();
-    FriendsManager::instance() = {};                   // on the new network, other people may have the same ids
+    FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the new player's quests are loaded later
     PellSocApi::setNetwork(network);
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // No command may repeat the login before the guest's progress has been offered to the account.
+    // No command may repeat the login before the guest's progress was offered to the account.
     if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -256,21 +260,21 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    // On a slow connection, the spinner may end before the player has loaded. The game must not continue with the previous
-    // player's progress then.
+    // On a slow connection, the spinner may disappear before the new player's data has loaded. The player must not continue with
+    // the previous player's progress then.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
 
 void MobileNetworkingManager::onSessionRestored() {
-    const rt::Value save = Connection::load(); // another player may have logged in on the same network
+    const rt::Value save = Connection::load(); // another player may have logged in to the same social network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) {
         Connection::askAboutFriends();
         return stay();
     }
     if (isPlaying()) return askAgainLater(); // reloading the player would disturb the level
-    // The new player must not buy anything in the previous player's name while the save server is being asked.
+    // While the save server is being asked, the new player must not buy anything for the previous player's account.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
@@ -290,7 +294,7 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     playerAwaited = false;
     Connection::openOwnSave();
-    Connection::clearUserData(PellSocApi::network()); // `openOwnSave` may have changed the save
+    Connection::clearUserData(PellSocApi::network()); // `openOwnSave` may have opened another save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
@@ -315,15 +319,15 @@ void MobileNetworkingManager::stay() {
         TimeoutUtil::OnClear::Keep);
 }
 
-// Restarts the spinner for the next step, so that it does not time out early.
+// Restarts the spinner for the next step of the login, because the spinner disappears by itself after some seconds.
 void MobileNetworkingManager::showProgress() {
     if (!switching || isPlaying()) return;
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// On a new device, the save still contains a beginner, so the player has to wait for the server. If the spinner has already
-// ended, it is not shown again.
+// On a new device, the save is still that of a new player, so the player has to wait for the server. If the spinner has already
+// disappeared, it is not shown again.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
@@ -335,14 +339,16 @@ void MobileNetworkingManager::unlockGame() {
     }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
-    // The map updates the wheel's button only when the level changes, and the new player may be on the same level.
+    // Update the button of the wheel of fortune here. The map updates it only when the level changes, but the new player may be
+    // on the same level as the previous one.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 
-// Clears the old player's data. The servers may send nothing to replace it, and then the next player would see it as their own.
+// Deletes the previous player's data. The servers may send nothing that replaces it, and then the next player would see it as
+// their own.
 void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
-    ServerLoader::getInstance().cancelCurrentLoad(); // must be first: the queued requests belong to the old player
+    ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
     SyncDialog::dropConflict();
     UserMail::forget();
     GiftManager::instance().setData(rt::Value::record({{"list", none}}));
@@ -355,14 +361,15 @@ void MobileNetworkingManager::forgetPlayer() {
     StartWindowsManager::instance().clearQueueWindows();
     Actions::setActions(none);
     BuySeedsPopupMobile::setStock(none, none);
-    ShopDialogMobile::setStock(none); // must be last: it notifies the map of all these changes
+    ShopDialogMobile::setStock(none); // must be last, because it notifies the map of all these changes
 }
 
 void MobileNetworkingManager::userClean() {
     const int running = Main::player.currentLevel();
     Main::player = User();
     Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
-    if (isPlaying()) Main::player.setCurrentLevel(running); // a connection may come back in the middle of a level
+    // The player may be reloaded in the middle of a level. In this case, keep the number of the current level.
+    if (isPlaying()) Main::player.setCurrentLevel(running);
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());
     LocationList::stopLockTimer();

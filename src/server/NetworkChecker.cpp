@@ -17,14 +17,14 @@ namespace {
 constexpr double pingInterval = 5000; // milliseconds
 
 void toast(const char* text, const char* mark, bool force = false) {
-    if (!Root3d::instance) return; // there is no stage to show it on
+    if (!Root3d::instance) return; // there is no stage yet that could show the message
     rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
 }
 
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
-    // Never destroyed: its monitor needs the timers, which are destroyed earlier.
+    // Never destroyed, because its monitor needs the timers, which would be destroyed first.
     static NetworkChecker& checker = *new NetworkChecker;
     return checker;
 }
@@ -33,7 +33,7 @@ void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationT
 void NetworkChecker::tellNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
-    monitor_.setIdleTimeout(pingInterval); // a slower answer counts as no answer
+    monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server counts as unreachable
 }
 
 void NetworkChecker::setUrl(const std::string& address) {
@@ -90,7 +90,7 @@ void NetworkChecker::activateHandler() {
     if (!waiting_.empty()) askForced();
 }
 
-// Stops the timeout of a forced check. A sleeping device receives no answer, but the time still passes.
+// Stops the timeout of a forced check. While the device sleeps, no answer can arrive, but the time still passes.
 void NetworkChecker::deactivateHandler() {
     active_ = false;
     rt::timers().cancel(forcedDeadline_);

@@ -10,36 +10,38 @@
 
 namespace hollyfen {
 
-// Checks every few seconds whether the game's server can be reached, by requesting one small file. If the result changes, the
-// checker notifies the player and its listeners. If the connection is lost, it also cancels the queued requests.
+// Checks every few seconds whether the game's server can be reached, by requesting one small file. When the connection is lost or
+// is back, shows a message to the player and dispatches STATUS. When the connection is lost, also cancels all queued requests.
 class NetworkChecker : public rt::Dispatcher {
 public:
-    static constexpr const char* STATUS = "status"; // read the state with networkAvailable(false)
-    static constexpr double FORCED_DELAY = 1000;    // milliseconds
+    static constexpr const char* STATUS = "status"; // event without data; call networkAvailable(false) to get the state
+    static constexpr double FORCED_DELAY = 1000;    // timeout of a forced check in milliseconds
 
     static NetworkChecker& getInstance();
-    static void tellNoNetwork(); // shows the player that there is no connection
-    // Shows the same message, and replaces the message "You are logged in" if it is still shown. Otherwise a player who sees a
-    // beginner's save would think that all progress is lost.
+    static void tellNoNetwork(); // shows the message that there is no internet connection
+    // Shows the same message as `tellNoNetwork`, even if another message is still on the screen, such as "You are logged in".
+    // Otherwise a player who sees the save of a new player would think that all progress is lost.
     static void tellNoAccount();
 
-    void setUrl(const std::string& address); // address of the small file; empty: there is no server
-    // Returns the last known state. `showToast`: also tell the player if there is no connection.
+    // `address` is the address of the small file. Empty: there is no server.
+    void setUrl(const std::string& address);
+    // Returns the last known state. If `showToast` is true and there is no connection, the player sees a message.
     bool networkAvailable(bool showToast = true) const;
-    // `forced`: STATUS is dispatched within FORCED_DELAY, even if nothing has changed.
+    // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the state has not changed.
     void startChecking(bool forced = false);
-    // Calls back immediately with the last known state. If `forced`, it sends a new request instead and calls back with the
-    // result within FORCED_DELAY. Another forced call restarts a running request. Then all callers get the new result, in the
-    // order of their calls.
+    // Calls `callback` immediately with the last known state. If `forced` is true, sends a new request instead, and calls
+    // `callback` with the result within FORCED_DELAY. If another forced check is still running, it is restarted, and all callers
+    // get the new result in the order of their calls.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
-    // While the game is in the background, nobody is notified. On return, the checker reports a change and restarts a running
-    // forced check.
+    // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
+    // In the background, the player and the listeners are not notified. On return, a changed state is reported, and a running
+    // forced check is restarted.
     void activateHandler();
     void deactivateHandler();
 
 private:
     NetworkChecker();
-    double patience() const; // timeout of a forced check in ms; 0 if there is no server
+    double patience() const; // returns the timeout of a forced check in milliseconds; 0 if there is no server
     void onMonitor(bool reachable);
     void tellStatus();
     void askForced();
@@ -53,7 +55,7 @@ private:
     std::string pingUrl_;
     rt::Reachability monitor_;
     bool available_ = false, told_ = false, active_ = true;
-    rt::TimerId deadline_ = 0; // for startChecking(true)
+    rt::TimerId deadline_ = 0; // timeout of startChecking(true)
 
     std::vector<Waiting> waiting_; // callers of the running forced check
     rt::RequestId forcedRequest_ = 0;

@@ -17,15 +17,16 @@ namespace hollyfen {
 namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr double lastLevel = 9999; // the server may know more levels than this version
-constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12; // seconds
+constexpr double lastLevel = 9999; // the server may know more levels than this version of the game
+// `firstMoment` and `lastMoment` are times in seconds since 1970. `longest` is a duration in seconds.
+constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
 constexpr double most = SaveRecord::MOST_GOLD;
 
-// The valid range of an integer. The integer may also be written as text.
+// The valid range of a member that contains an integer. The integer may also be written as text.
 struct Range {
     std::string_view name;
     double low, high;
-    bool required = false; // true if a list entry without this member is malformed
+    bool required = false; // true if every entry of a list must have this member
 
     bool holds(const rt::Value& value) const {
         const double number = value.number(std::nan(""));
@@ -86,7 +87,8 @@ constexpr List lists[] = {
      [](const rt::Value&) { return false; }},
 };
 
-// Removes a member that is not valid. There is no warning for null, because the server sends null for missing values.
+// Removes the member `name`, unless its value is valid (`sound`). Logs no warning for null, because the server sends null for
+// missing values.
 void keepIf(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
     if (record[name].exists()) Log::w("[SaveRecord] check :: left out an invalid value:", name);
@@ -97,8 +99,8 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
-// Converts subscriptions for a day or a week to ordinary ones with their own duration. If there are several, only the one that
-// ends last is kept.
+// Converts VIP subscriptions for one day or seven days to normal VIP subscriptions, which keep their duration. If the player has
+// several subscriptions, only the one that ends last is kept.
 void uniteSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
@@ -124,7 +126,7 @@ bool SaveRecord::check(rt::Value news, const rt::Value& save) {
     const int before = told();
     const rt::Value user = news["user"], played = user["level_played"];
     keepIf(news, "user", user.isRecord());
-    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0: the save was never written
+    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0: this save was never written
     keepIf(news, clock.name, clock.holds(std::floor(news[clock.name].number())));
     checkNumbers(news, ofAnswer);
     checkNumbers(user, ofUser);
@@ -149,7 +151,7 @@ void SaveRecord::refillLives(rt::Value user) {
     const int all = user["max_life"].integer(LIVES);
     std::int64_t life = user["life"].integer();
     std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
-    if (elapsed < 0 && life < all) { // the clock was set back
+    if (elapsed < 0 && life < all) { // the device's clock was set back
         elapsed = 0;
         user.set("life_time", Timestamp::time());
     }
@@ -195,18 +197,20 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// An expired amulet may still contain its times. `days` is the time left in seconds, as sent by the server. It is used if the
-// server sends nothing else, or if `buyTime` is in the future because one of the clocks was wrong.
+// `days` is the remaining time in seconds, in spite of its name. It is used only if the remaining time cannot be calculated from
+// `buyTime`: because the server has not sent `buyTime`, because one of the clocks was wrong and `buyTime` is in the future, or
+// because the catalogue has not loaded yet. An expired amulet may still have a `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
-    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet); // 0 if the catalogue has not loaded
+    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet);
     return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Reads the list of boosters itself, because a win of the last run is counted before the catalogue has loaded.
+// Reads the file of boosters itself instead of using `ShopListItems`, because a win of the previous run is counted before that
+// catalogue has loaded.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

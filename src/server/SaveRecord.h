@@ -6,31 +6,32 @@
 
 namespace hollyfen {
 
-// Defines what a save may contain and the rules for its members. All data from outside must pass `check` before it is written to
-// a save or to the player in memory.
+// Defines what a save may contain, and the rules for changing it. All data from servers and other devices must pass `check`
+// before it is written to a save or to the player in memory.
 class SaveRecord {
 public:
     static constexpr int MOST_GOLD = 999'999'999;
     static constexpr int LIVES = 5, LIVES_WITH_AMULET = 8;
 
-    // Removes everything from an answer or a foreign save that must not be stored: members of the wrong type, numbers out of
-    // range, lists with a malformed entry, and empty lists that would replace a list with content in `save`. Returns false if the
-    // player, the items or the levels had to be removed completely.
+    // Removes everything from `news`, an answer or another device's save, that must not be stored: members of the wrong type,
+    // numbers out of range, lists with an invalid entry, and empty lists that would replace a list with content in `save`.
+    // Returns false if it had to remove the whole record `user`, the whole list `user_boosters` or the whole list `levels`.
     static bool check(rt::Value news, const rt::Value& save = {});
-    static bool isWhole(const rt::Value& copy); // true if the copy is valid and complete, so that it can replace a save
+    static bool isWhole(const rt::Value& copy); // true if `copy` is valid and complete, so that it can replace a save
 
     static void refillLives(rt::Value user); // adds one life for each full refill time since `life_time`
     static void addGold(rt::Value user, double amount);
-    static rt::Value booster(const rt::Value& list, int id); // returns the booster's entry; absent: none
-    static bool owns(const rt::Value& boosters, int id);     // true if a piece or, for an amulet, some time is left
+    static rt::Value booster(const rt::Value& list, int id); // returns the booster's entry in the list; absent: there is none
+    static bool owns(const rt::Value& boosters, int id);     // true if at least one booster or, for an amulet, some time is left
     static bool hasEndlessLives(const rt::Value& boosters);  // true if a lost level costs no life
-    static bool spendBooster(rt::Value save, int id);        // returns false if the player has none
-    static int validity(const rt::Value& entry);             // the number of seconds for which an amulet was bought
-    static std::int64_t timeLeft(const rt::Value& amulet);   // in seconds, by the device's clock
+    static bool spendBooster(rt::Value save, int id);        // takes one booster from the save; returns false if there is none
+    static int validity(const rt::Value& entry);             // returns how long a bought amulet lasts, in seconds
+    static std::int64_t timeLeft(const rt::Value& amulet);   // returns the amulet's remaining time in seconds
     static bool endsLater(const rt::Value& amulet, const rt::Value& other);
-    // Returns the booster that this level unlocks; the player gets one piece for free. 0: none.
+    // Returns the id of the booster that the player gets for free on reaching this level. 0: none.
     static int freeBoosterOf(int level);
     static void giveFreeBooster(rt::Value save, int level);
+    // Returns a new record that contains only the listed members of `record`.
     static rt::Value some(const rt::Value& record, std::initializer_list<const char*> members);
 };
 

@@ -16,12 +16,12 @@ namespace {
 
 constexpr double idleTimeout = 7600; // milliseconds
 constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
-constexpr std::string_view errorMark = "ОШИБКА"; // marks the servers' error pages
+constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") marks the servers' error pages
 
-// Returns the reason why the result is not an answer of the server. Empty: the result is an answer. A result with an error status
-// may still be an answer: see `heard`.
+// Returns the reason why the result is not an answer from the server. Empty: the result is an answer. Even a result with an error
+// status may be an answer, see `heard`.
 std::string failureOf(const rt::HttpResult& result) {
-    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection ended during the answer
+    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
     if (result.body.empty()) return "an empty answer";
     if (result.body.find(errorMark) != std::string::npos) return "an error page";
@@ -42,18 +42,18 @@ struct ServerLoader::Item {
     ErrorHandler error;
     OnCancel onCancel;
     std::function<void()> sent;
-    std::string uid; // for the log
+    std::string uid; // name of the request in the log
     rt::RequestId loading = 0;
     bool written = false;
     bool unsent = true; // true if the request has certainly not reached the server
-    bool ended = false; // true if one of the handlers has been called
+    bool ended = false; // true if a handler was called or the request was cancelled
 
     void fail() {
         if (std::exchange(ended, true) || !error) return;
         getInstance().unsent_ = unsent;
         rt::guarded("error handler of a server request", error);
     }
-    // If the writer throws, the returned request has no address, so it fails like any other request. But this does not count as a
+    // If the writer throws, returns a request without an address, which fails like any other request. This is not counted as a
     // failure of the server.
     rt::HttpRequest write() {
         written = false;
@@ -66,7 +66,7 @@ struct ServerLoader::Item {
             return {};
         }
     }
-    // Calls the completion handler. Returns the error message if the handler throws, otherwise an empty text.
+    // Calls the completion handler. If the handler throws, returns the error message, otherwise an empty text.
     std::string complete(const rt::HttpResult& result) {
         if (!completion) return {};
         try {
@@ -132,10 +132,10 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    const std::size_t asked = items_.size(); // excludes requests that the handlers append: they have not waited yet
+    const std::size_t asked = items_.size(); // does not include requests that a handler appends, because they have not waited yet
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
-        item->ended = true; // the handler may cancel the queue
+        item->ended = true; // must be set first, because the handler may cancel the queue
         repeats_ = false;
         failure = item->complete(result);
         item->ended = failure.empty() && !repeats_;
@@ -146,7 +146,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: the server was not asked
+    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: no request was sent to the server
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
@@ -167,8 +167,8 @@ void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const I
     failRest();
 }
 
-// Removes each request before it calls the error handler, because the handler may append another request, check whether an
-// earlier one has ended, or cancel the queue.
+// Removes each request before its error handler is called, because the handler may append another request, check whether an
+// earlier request has ended, or cancel the queue.
 void ServerLoader::failRest() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());
@@ -179,9 +179,9 @@ void ServerLoader::failRest() {
 
 void ServerLoader::cancelCurrentLoad() {
     if (items_.empty() && failing_.empty()) return;
-    // Uses an index and leaves `isLoading_` set, so that requests appended by the handlers are cancelled too.
+    // Use an index and keep `isLoading_` set, so that requests that the handlers append are cancelled, too.
     isLoading_ = true;
-    failRest(); // before the saves are switched: these requests belong to the old player
+    failRest(); // must be done before another save is opened, because these requests belong to the old player
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

@@ -14,54 +14,57 @@
 
 namespace hollyfen {
 
-// The queue for all requests to the game's servers. It sends one request at a time and never retries by itself. Each request ends
-// with its completion handler or its error handler.
+// The queue for all requests to the game's servers. It sends one request at a time and never repeats a failed request. When a
+// request has ended, its completion handler or its error handler is called. If the whole queue is cancelled, waiting requests
+// with OnCancel::Forget are removed without a call.
 //
-// If there is no network when a request ends, the queue stops until the next request is appended; queued requests with
-// OnCancel::Fail fail immediately. After two timeouts in a row from one server, all queued requests to that server fail, because
-// the player would have to wait for each of them.
+// If there is no internet connection when a request ends, waiting requests with OnCancel::Fail fail immediately. The others wait
+// until the next request is appended. If a server does not respond to two requests in a row, all requests that are waiting for
+// this server fail, because the player would have to wait for each of them.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
-    using Completion = std::function<void(const std::string& body, int status)>; // if it throws, the request fails
+    using Completion = std::function<void(const std::string& body, int status)>; // if the function throws, the request fails
     using ErrorHandler = std::function<void()>;
-    using Writer = std::function<rt::HttpRequest()>; // called just before sending; if it throws, the request fails
-    enum class OnCancel { Forget, Fail };            // what to do with a queued request when the queue is cancelled
+    using Writer = std::function<rt::HttpRequest()>; // called just before the request is sent; if it throws, the request fails
+    // What happens to a waiting request when the queue is cancelled: it is removed, or its error handler is called.
+    enum class OnCancel { Forget, Fail };
 
     static ServerLoader& getInstance();
 
-    // Returns the part of an answer that may be used. If the status is 400 or above, that is only `error`; without an `error`,
-    // the function throws.
+    // Returns the part of the answer that may be used. If the HTTP status is 400 or above, this is only the member `error`. If
+    // there is no `error` either, the function throws an exception.
     static rt::Value heard(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
-    // `server`: the address to which the writer's request will be sent. `sent` is called as soon as there is a connection to the
-    // server.
+    // `server` is the address to which the request will be sent. `sent` is called as soon as the game is connected to the server.
     void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                 std::function<void()> sent = {});
-    bool isUnsent() const { return unsent_; } // for error handlers: true if the request has certainly not reached the server
-    // For completion handlers: calls the writer again and sends the new request before all others.
+    // For error handlers: true if the request has certainly not reached the server.
+    bool isUnsent() const { return unsent_; }
+    // For completion handlers: calls the writer again, and sends the new request before all waiting requests.
     void repeat() { repeats_ = true; }
-    // Cancels the whole queue. Called when the connection is lost or the player switches to another network. The running request
-    // fails.
+    // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
+    // that is being sent fails.
     void cancelCurrentLoad();
 
 private:
     struct Item;
     using ItemPtr = std::shared_ptr<Item>;
 
-    void load(ItemPtr item); // by value, because the writer may append to `items_`
+    void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
     void nextLoad(std::size_t waiting);
-    void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant); // only among the first `waiting` items
+    // Fails those of the first `waiting` requests for which `isMeant` returns true.
+    void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
     void failRest();
 
-    std::vector<ItemPtr> items_;  // the first request is being sent
-    std::deque<ItemPtr> failing_; // cancelled, but their error handlers have not been called yet
+    std::vector<ItemPtr> items_;  // all requests in the queue; the first one is being sent
+    std::deque<ItemPtr> failing_; // cancelled requests whose error handlers have not been called yet
     bool isLoading_ = false, unsent_ = false, repeats_ = false;
-    std::map<std::string, int> silences_; // number of timeouts in a row, by server
+    std::map<std::string, int> silences_; // key: server; value: number of timeouts in a row
 };
 
 } // namespace hollyfen

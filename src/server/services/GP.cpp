@@ -27,12 +27,13 @@ namespace {
 using Module = OrvoGPGExtension;
 using Report = OrvoGPGExtensionEvent;
 
-constexpr int achievements = 24, requestLifetime = 1; // requestLifetime: days
+// The number of achievements, and the number of days until a gift or a wish expires.
+constexpr int achievements = 24, requestLifetime = 1;
 constexpr int iconSide = 190;
 
 rt::Value settings() { return Deployment::settings()["game_services"]; }
 
-// Returns the id from the deployment's settings, or the name if there is no id.
+// Returns the id from the deployment's settings. If there is none, returns the name.
 std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 bool isReady() {
@@ -42,8 +43,9 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns the stored record of today's gifts: `date` is the start of the day, `count` the number of accepted gifts. The first day
-// starts with the first call. If the day is over, each call moves `date` on by only one day.
+// Returns the record of the gifts that the player has accepted today: `date` is the start of the day in milliseconds, and `count`
+// is the number of gifts. A day lasts 24 hours, and the first day starts with the first call. If several days have passed, each
+// call moves `date` on by only one day.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -181,7 +183,8 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// Each gift is a life. Gifts that would exceed the player's maximum of lives stay in the inbox.
+// Accepts the gifts that the player has chosen. Each gift is a life. Gifts above the daily limit or above the player's maximum
+// number of lives stay in the inbox.
 void GP::onInboxOk() {
     onInboxClosed();
     const rt::Value chosen = Module::giftsGetInboxIntentResult();

@@ -7,11 +7,11 @@
 namespace hollyfen {
 
 // The device's game services: achievements, a leaderboard, gifts of lives, and quests based on event counters. On a device
-// without game services, these functions do nothing. The ids of the service are under "game_services" in the deployment's
-// settings.
+// without game services, these functions do nothing. The ids that the service uses are in the deployment's settings, under
+// "game_services".
 class GP : public IGameService, public rt::Owner {
 public:
-    // Names of the events in "game_services".
+    // Names of the events that count for the quests. The settings under "game_services" contain their ids.
     static constexpr const char* AUBERGINE_QUEST = "aubergines";
     static constexpr const char* VEGETABLES_QUEST = "vegetables";
     static constexpr const char* SUPERBOMB_QUEST = "super_pieces";
@@ -22,10 +22,10 @@ public:
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
     static constexpr const char* FROG_QUEST = "frogs";
     static constexpr const char* ICON_GIFT = "ICON_GIFT"; // layout of the icon that is sent with gifts and wishes
-    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // gifts that the player may accept per day
+    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // number of gifts that the player may accept per day
     static constexpr double DAY_MS = Timestamp::DAY * 1000.0;
 
-    static void incrementQuestData(const char* event, int amount); // also works if the player is not signed in
+    static void incrementQuestData(const char* event, int amount); // works even if the player is not signed in
 
     GP();
     bool isSupported() const override;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Shows the reward for a quest of the game services.
+// Shows the reward for a quest of the device's game services.
 class GPGQuestContentDialog : public GiftContentDialog {
 public:
     using GiftContentDialog::GiftContentDialog;

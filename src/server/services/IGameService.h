@@ -13,18 +13,18 @@ public:
 
     virtual bool isSupported() const = 0;
     bool authenticated = false;
-    std::string uid;         // empty before the first sign-in
+    std::string uid;         // id of the player; empty before the first sign-in
     std::string leaderboard; // id of the default leaderboard
     std::string name;
     bool startredConnecting = false;
 
-    // Signs in, and then calls `onDone` whether that has succeeded or not. Does nothing if the device has no game services, or if
-    // the player is signed in or signing in already.
+    // Signs the player in, and then calls `onDone`, even if the sign-in has failed. Does nothing if the device has no game
+    // services, or if the player is already signed in or signing in.
     virtual void init(OwnedCall<> onDone = {}) = 0;
     virtual void showLeaderboard(const std::string& id = {}) = 0;
-    virtual void deactivate() = 0; // signs out
+    virtual void deactivate() = 0; // signs the player out
     virtual void submitScore(int score, const std::string& id = {}) = 0;
-    virtual void unlockAchievement(int number) = 0; // `number`: the location's number
+    virtual void unlockAchievement(int number) = 0; // `number` is the number of a location on the map
 };
 
 } // namespace hollyfen

@@ -10,15 +10,17 @@ class Bitmap;
 
 namespace hollyfen {
 
-// The interface to the device's game services module. Before `init`, only isSupported(), isInited(), isConnected() and read() may
-// be called; the other functions throw. Functions that call the module also throw if the device has none. Invalid JSON from the
-// module counts as empty. Results are reported later, as an OrvoGPGExtensionEvent.
+// The interface to the module for the device's game services. Before `init`, only isSupported(), isInited(), isConnected() and
+// read() may be called; the other functions throw an exception. Functions that call the module also throw if the device has no
+// such module. Results are reported later, as an OrvoGPGExtensionEvent. If the module sends invalid JSON, the result is empty.
 //
-// The module must answer each `login` with LOGIN_SUCCESS or LOGIN_FAILED, even if the player is signed in already. The menu waits
-// some seconds for this event. The save server receives a guest's save only after the event, or after half a minute. After a
-// successful login, the game treats the player as signed in until it ends. If the player signs out meanwhile, the service's own
-// screens have to ask them to sign in again. Of the other events, the game uses only ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK,
-// REQUESTS_APPLIED and QUEST_REWARDED.
+// The module must answer each call of `login` with LOGIN_SUCCESS or LOGIN_FAILED, even if the player is already signed in. The
+// menu waits some seconds for this event. The game uploads a guest's save only after the event, or after half a minute.
+//
+// After a successful login, the game treats the player as signed in until the game is closed. If the player signs out during this
+// time, the module's own screens must ask the player to sign in again.
+//
+// Of all other events, the game uses only ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK, REQUESTS_APPLIED and QUEST_REWARDED.
 class OrvoGPGExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.googlegamesextension.OrvoGPGExtension";
@@ -44,7 +46,7 @@ public:
         dispatcher().on(type, owner, listener);
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
-    static rt::Value read(const rt::Value& json); // parses the JSON of an event or a call; absent if invalid
+    static rt::Value read(const rt::Value& json); // parses JSON from an event or a call; absent: invalid JSON
 
     static void loadAdvertisingID() { call("loadAdvertisingID"); }
     static int login() { return call("login").integer(); }
@@ -60,7 +62,7 @@ public:
     static void unlockAchievement(const std::string& id) { call("unlockAchievement", {id, 0}); }
     static void incrementAchievement(const std::string& id, int steps);
 
-    // Gifts and wishes between players. `ids` are separated by commas.
+    // Gifts and wishes between players. `ids` contains the ids of requests, separated by commas.
     static void giftsGetAllRequestsFromServer() { call("giftsGetAllRequestsFromServer"); }
     static rt::Value giftsGetAllRequests() { return read(call("giftsGetAllRequests")); }
     static rt::Value giftsGetInboxRequests() { return read(call("giftsGetInboxRequests")); }

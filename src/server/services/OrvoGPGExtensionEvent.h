@@ -4,24 +4,24 @@
 
 namespace hollyfen {
 
-// Events of the game services module. `data` is a text.
+// Events of the module for the device's game services. `data` is always a text.
 class OrvoGPGExtensionEvent : public rt::Event {
 public:
     static constexpr const char* DEBUG_LOG = "logging";
     static constexpr const char* LOGIN_SUCCESS = "login_success";
     static constexpr const char* LOGIN_FAILED = "login_failed";
-    static constexpr const char* ADVERTISING_ID_LOADED = "advertising_id_loaded"; // the id, or "limited"
+    static constexpr const char* ADVERTISING_ID_LOADED = "advertising_id_loaded"; // data: the id, or "limited"
     static constexpr const char* REQUEST_RECEIVED = "request_received";
     static constexpr const char* REQUEST_REMOVED = "request_removed";
     static constexpr const char* REQUESTS_LOADED = "requests_loaded";
-    static constexpr const char* REQUESTS_APPLIED = "requests_applied"; // JSON list of requests: `type`, `requestID`
+    static constexpr const char* REQUESTS_APPLIED = "requests_applied"; // data: JSON list of requests with `type` and `requestID`
     static constexpr const char* REQUESTS_DISMISSED = "requests_dismissed";
     static constexpr const char* REQUESTS_INBOX_OK = "requests_inbox_ok";
     static constexpr const char* REQUESTS_INBOX_CANCEL = "requests_inbox_cancel";
-    static constexpr const char* EVENTS_LOADED = "events_loaded"; // JSON list
-    static constexpr const char* QUESTS_LOADED = "quests_loaded"; // JSON list
+    static constexpr const char* EVENTS_LOADED = "events_loaded"; // data: JSON list
+    static constexpr const char* QUESTS_LOADED = "quests_loaded"; // data: JSON list
     static constexpr const char* QUEST_COMPLETED = "quest_completed";
-    static constexpr const char* QUEST_REWARDED = "quest_rewarded"; // JSON record: `gold`
+    static constexpr const char* QUEST_REWARDED = "quest_rewarded"; // data: JSON record with `gold`
     static constexpr const char* QUEST_REWARD_FAILED = "quest_reward_failed";
     static constexpr const char* QUEST_ACCEPTED = "quest_accepted";
     static constexpr const char* QUEST_ACCEPT_FAILED = "quest_accept_failed";
