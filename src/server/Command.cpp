@@ -40,10 +40,10 @@ rt::HttpRequest Connection::Command::write() {
     step_ = nextStep(save["lostNetOnSoc"].boolean());
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
-    if (isGuest() && !known_) throw std::runtime_error("the server has no copy of this guest's save");
+    if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     if (isGuest()) guestAtServer() = {}; // the command changes the server's copy
-    // Until the answer arrives, it is unknown whether the server has accepted the save or changed the guest's copy. So the save
-    // keeps its old states, and `known_` is added to them.
+    // Until the answer arrives, it is unknown whether the server has accepted the save or changed the guest's copy. So `known_`
+    // does not replace the possible states of the server that the save stores, but is added to them.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -149,8 +149,8 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // An older version of the game did not store what the server knows. Assume the lower number in each case, so that the player
-    // does not lose anything.
+    // An older version of the game did not store what the server knows. For each number, use the lower one of the save and the
+    // answer, so that the player does not lose anything.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 

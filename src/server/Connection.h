@@ -66,7 +66,7 @@ public:
     // services. Empty: the save has no owner yet.
     static std::string ownerOf(const std::string& network = {});
     // Returns the save of the account `owner`, not a copy. Also finds a save that was put aside because another account has
-    // logged in. Absent: this device has no save of the account.
+    // logged in. Returns an absent value if this device has no save of the account.
     static rt::Value saveOf(const std::string& network, const std::string& owner);
     // Opens the save of the account that is logged in. If the current save belongs to another account, it is put aside until that
     // account logs in again. If the current save has no owner yet, it is assigned to the account.
@@ -77,7 +77,7 @@ public:
     // Marks the save as possibly different from the server's data, so that the next command first asks the server for its data.
     // Must be called before the save is changed, because it also stores what the server knows. A guest's save is not marked.
     static void checkSocNetLost(const std::string& network = {});
-    // Resets the player in memory, and then loads the player from the save.
+    // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
     // Stores the player's photo, which is shown if there is no internet connection.
     static void savePhoto(const rt::Bitmap& picture);
@@ -111,19 +111,19 @@ public:
     // -- Connection_auth.cpp
 
     // Completes what was still open when the previous run of the game ended: counts a win that was not reported, and gold changes
-    // that the server has not confirmed. For a guest, also opens the next level if an older version of the game has not done
-    // this.
+    // that the server has not confirmed. If a guest has won the last level of an older version of the game, also opens the next
+    // level, which did not exist then.
     static void finishLastRun();
     // Logs the player in to the game server. Dispatches AUTH_OK at the end, even if the login has failed. If `quietly` is true,
     // AUTH_OK is dispatched only after a successful login.
     static void auth(bool quietly = false);
-    // If the last login has failed and the player still has a temporary save (see `InterimSave`), tries again quietly.
+    // If the last login has failed and the player still has a temporary save (see `InterimSave`), repeats the login quietly.
     static void authAgain();
     // Asks the game server for the friends' levels, unless it has already reported the level of every friend. The social network
     // may have listed some friends late, or the player may have allowed access to the list of friends only now.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
-    static inline bool AuthSocReady = false;     // true once a login has ended in this run, even without an answer
+    static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
 
     // -- Connection_urls.cpp: the servers' addresses
 
@@ -178,8 +178,8 @@ public:
     // Changes the player's gold by `count`, and reports the change to the game server if the player is not a guest. A negative
     // `count` takes gold from the player.
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    // Changes the player's gold by `amount` without a command to the game server. Returns false if the player has less gold than
-    // a negative `amount` takes.
+    // Changes the player's gold by `amount` without a command to the game server. If `amount` is negative and the player has too
+    // little gold, changes nothing and returns false.
     static bool addCoins(int amount);
     static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the bank
 
@@ -212,15 +212,16 @@ public:
     // Repeats the report of a used booster to the server, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a tap on a booster that came while the use of another booster was being reported. Called when the report has ended.
+    // If the player taps a booster while the use of another booster is being reported, this callback handles the tap when the
+    // report has ended.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    // Sends the player's quests to the game server. The command contains their state at the moment when it is sent, not when this
-    // function is called.
+    // Sends the player's quests to the game server. The command contains the quests as they are when the command leaves the
+    // queue, not as they are when this function is called.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
@@ -272,14 +273,14 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Assigns the guest's save to the player's account at the device's game services. Call it as soon as the player has signed in
-    // there. Otherwise the next upload assigns the save, which may open another guest's save in the middle of a purchase.
+    // Assigns the guest's save to the player's account at the device's game services. Call this function as soon as the player
+    // has signed in. Otherwise the next upload assigns the save, which may open another guest's save in the middle of a purchase.
     static void bindGuest();
     // True if the guest's progress was offered to the current account, and the save server has not answered yet.
     static bool isGuestOffered();
     static void getStock();
-    // Starts as true and is cleared once when the game starts. `ActionDialogMobile` sets it when it offers the sale, so that the
-    // sale is offered only once per run.
+    // True while the dialog about sales must not open: until the game has started, and after the dialog was shown once in this
+    // run.
     static inline bool isActionDialogWasShown = true;
     static inline int refundMoneyAmount = 0;
     static void onUseBtnCallback(); // adds `refundMoneyAmount` to the player's gold
@@ -329,7 +330,7 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Must be called before each change that is made without the server. Stores in `save` which data the server has.
+    // Must be called before each change that is made without the server, because it stores in `save` what the server knows.
     static void leaveUnheard(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
@@ -363,7 +364,7 @@ private:
     static void forgetWin(const std::string& network, int id);
     // Counts a win of the previous run that was not reported to the server, or whose report was not answered.
     static void finishAwaitedWin();
-    // For a guest: opens the next level if an older version of the game has not done this after a win.
+    // If a guest has won the last level of an older version of the game, opens the next level, which did not exist then.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -391,7 +392,7 @@ private:
     // What the save server's copy of the guest's save contains. Empty: unknown.
     static KnownSave& guestAtServer();
 
-    // Returns true if the device's clock is more than a month behind, so that it cannot be used to measure time.
+    // Returns true if the device's clock is more than a month behind the last known time, so that it cannot be used.
     static bool hasLostTime(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
     // Adds the guest's progress to `account` if the save server was asked to do this but has not answered, and if the guest's

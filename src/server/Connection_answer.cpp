@@ -72,10 +72,10 @@ void apply(std::span<const News> news, const rt::Value& answer) {
         if (!answer.has(each.key)) continue;
         const rt::Value value = answer[each.key];
         if (!isOfKind(value, each.kind)) {
-            Log::w("[Connection] parseResponse :: left out an invalid value:", each.key);
+            Log::w("[Connection] parseResponse :: ignored an invalid value:", each.key);
             continue;
         }
-        rt::guarded("news of the game server", [&] { each.apply(value); });
+        rt::guarded("part of the game server's answer", [&] { each.apply(value); });
     }
 }
 
@@ -95,7 +95,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
-    // Set the server's clock first, because the lives are counted by this clock.
+    // Set the game's clock to the server's time first, because the lives are counted by this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyState(answer);
@@ -228,7 +228,8 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Applies the members that open something on the screen or need the player's current data. Must be called after `applyState`.
+// Applies the members of the answer that open something on the screen or need the player's new data. Must be called after
+// `applyState`.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
@@ -285,7 +286,7 @@ QuestMobileLocalStorage& Connection::questStorage() {
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
     const auto data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()) : value;
-    if (!data) return Log::w("[Connection] parseResponse :: left out an invalid value: quest_data");
+    if (!data) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
     const bool serverHasNone = data->isText() || *data == rt::Value::list() || *data == rt::Value(false) || *data == rt::Value(0);
     if (serverHasNone)
         questStorage().migrateFromBinary();

@@ -180,7 +180,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has been like this for a week, so the later time was wrong
+        save.set(lastTime, now); // the clock has run like this for a week, so `lastTime` was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();

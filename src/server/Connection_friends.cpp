@@ -43,13 +43,13 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Returns the message in the social network for request types that are missing in `messages`.
+// Returns the key of the message that friends get in the social network, for types of requests that are missing in `messages`.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
-// Returns the key of one of the 13 texts for a friend who is stuck on a level, chosen at random.
+// Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
 std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {

@@ -31,7 +31,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
 
-    // The server removes the booster when it receives the report. If the server gets a save before that, the save must still
+    // The server removes the booster when its use is reported. If the server gets a save before that, this save must still
     // contain the booster.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {

@@ -147,7 +147,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         onDone();
     };
     const auto failed = [local] {
-        // With a temporary save, no command is sent until a login has been answered. This is not an error.
+        // With a temporary save, all commands fail until a login has been answered. Do not log this as an error.
         if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
@@ -201,8 +201,8 @@ void Connection::finishAwaitedWin() {
     changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// In an older version of the game, winning the last level did not open another level. For a guest, this function opens it now.
-// The level of an account comes from the server.
+// In an older version of the game, winning the last level did not open another level. For a guest, this function opens the next
+// level now. The level of an account comes from the server.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();

@@ -43,7 +43,7 @@ bool isRefused(rt::Value answer) {
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
-    rt::guarded("answer of the mini-game", [&] { isRefused(answer) ? refused() : callback(); });
+    rt::guarded("callback of a mini-game command", [&] { isRefused(answer) ? refused() : callback(); });
     Connection::parseResponse(answer);
 }
 
@@ -81,7 +81,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        // If the server has sent a reason, the message with this reason stays on the screen instead.
+        // Has no effect if the screen already shows the reason that the server has sent.
         NetworkChecker::tellNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
@@ -113,8 +113,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// A result stays in the save until the game is connected to the server, even if the game is killed before that. Then it is
-// removed and never sent again, even if no answer arrives, because the server may have counted it.
+// A result stays in the save until the game has a connection to the server and sends it, even if the game is killed before that.
+// Then the result is removed and never sent again, even if no answer arrives, because the server may have counted it.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -146,8 +146,8 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
-// Sends only one request at a time, because the game may call this function every second: this happens while the server reports
-// that the time until the next free games is over.
+// Sends only one request at a time. The game may call this function every second, for example if the server keeps reporting that
+// new free games are due now.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

@@ -198,9 +198,9 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     if (before.empty()) {
         OrderBook::handOver({code, {}}, {code, owner});
     } else {
-        Log::i("[Connection] changeOwner :: another account on", code);
+        Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // What the game knows about the server's copy was only valid for the previous guest.
+            // Forget what the server's copy contains, because that copy belongs to the previous guest.
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }
@@ -271,7 +271,8 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// The server knows the save as it is before the first change that is made without the server. So this function stores this state.
+// Before the first change that is made without the server, the server knows the whole save. So this function stores a copy of the
+// save as the server's state.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
     if (network == PellSocApi::NO) return; // a guest's save on this device always has priority over the server's copy

@@ -47,8 +47,8 @@ constexpr const char* awaitedGold = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Key: code of a social network. Value: the part of `awaitedGold` that was added in this run. The commands of this run will
-// settle it.
+// Key: code of a social network. Value: the part of `awaitedGold` that was added in this run. It is removed when the commands of
+// this run have ended.
 std::map<std::string, std::int64_t> awaitedInRun;
 
 // Reserves gold for a purchase, so that other purchases cannot spend it. Call the returned function to release the gold.
@@ -201,10 +201,11 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
-        if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: already owned, its time starts again:", id);
+        if (entry["count"].integer() > 0)
+            Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
         entry.set("count", 1);
-        // If the device's clock is wrong, the time of purchase is 0. The amulet's remaining time then decreases only while the
-        // game is running.
+        // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while
+        // the game is running.
         entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
         // `first_vip` determines how long the subscription lasts.

@@ -86,8 +86,8 @@ int Connection::goldOf(const std::string& itemName) {
 }
 
 // Ignores `upload`. After new gold was credited, the save is always marked as unknown to the server, because the answer to the
-// command "up" would otherwise remove the gold. A spin of the wheel of fortune brings no gold, so the save is not marked.
-// Otherwise the game would send the save and overwrite the prize that the server has chosen.
+// command "up" would otherwise remove the gold. A spin of the wheel of fortune brings no gold. In this case, the save is not
+// marked, because sending the save would overwrite the prize that the server has chosen.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -115,9 +115,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price, so this save must replace the server's copy. Exception: a guest's
-    // copy may contain progress from another device. If the game does not know what this copy contains, the copy must not be
-    // replaced.
+    // Each player can buy only one pack at a reduced price. So that the server knows of the purchase, this save must replace the
+    // server's copy. Exception: a guest's copy may contain progress from another device. If the game does not know what the copy
+    // contains, it must not replace the copy.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
@@ -149,8 +149,8 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    // This callback does nothing, but commands with a `failed` callback are removed from the queue if there is no internet
-    // connection. Otherwise the command would be sent later, when its answer is no longer needed.
+    // This callback does nothing, but it is needed: if there is no internet connection, only commands with a `failed` callback
+    // are removed from the queue. Otherwise the command would be sent later, when its answer is no longer needed.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});

@@ -51,7 +51,8 @@ struct Connection::Upload {
 
     std::string method, network, social; // `network`: the social network whose save is sent
     bool force = false;
-    // True if the spinner is hidden when this request ends. False if a command or a login that follows still needs the spinner.
+    // True if the end of this request hides the loading spinner. False if a command or a login that follows still needs the
+    // spinner.
     bool ownsSpinner = true;
     LocalAnswer done{{}};
     // True: sends the save of a new player instead of the stored save.
@@ -116,7 +117,7 @@ void settleConflict(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
     const rt::Value copy =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
-    if (!SaveRecord::isWhole(copy)) return Log::w("onSendComplete:: the server's copy cannot be used");
+    if (!SaveRecord::isWhole(copy)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
     if (const std::string owner = copy["user"]["sn"].text(); !owner.empty() && owner != PellSocApi::NO) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + owner);
         return keepDeviceCopy();
@@ -198,7 +199,7 @@ rt::HttpRequest Connection::Upload::write() {
     // The upload replaces the server's copy, so the old state of that copy no longer matters.
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // what the server knows is stored only for this device
+    KnownSave::forgetIn(save); // the stored state of the server is only for this device
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -266,9 +267,9 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add everything that the guest has more than a new player, except lives. The record of the new player gets the guest's
-    // level. Otherwise the free boosters of the levels would be subtracted, although the guest or the account may already have
-    // used them.
+    // Add everything that the guest has won since the beginning, except lives, by comparing the guest's save with a new player's
+    // save. The new player's save gets the guest's level. Otherwise the boosters that the guest got for free would be subtracted,
+    // although the guest or the account may already have used them.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);

@@ -94,7 +94,7 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
 // refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
-    SaveRecord::refillLives(before); // the server refills them too
+    SaveRecord::refillLives(before); // the server refills lives, too
     const auto isOther = [&](const char* member) { return user.has(member) && change(before, user, member) != 0; };
     int count = 2 * (isOther("level") + isOther("coins")) + isOther("life");
     if (answer["user_boosters"].isList())

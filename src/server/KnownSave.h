@@ -38,7 +38,7 @@ public:
     KnownSave after(const rt::Value& answer) const; // returns the states, updated with the server's answer
     // Returns the states without this amount of gold and without one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
-    // Returns the states plus the changes that were made to a save between `before` and `now`.
+    // Returns the states with the same changes as between the saves `before` and `now`.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
     KnownSave least() const; // returns one state with the lowest value of each number
 

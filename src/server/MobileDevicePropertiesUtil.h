@@ -22,7 +22,7 @@ public:
     static std::string getDeviceOS();
     static std::string getMac();
     static std::string getOpenDeviceId();
-    static std::string model(); // returns the model as in the report of the game's start
+    static std::string model(); // returns the device's model, or "unknown"
 };
 
 } // namespace hollyfen

@@ -267,7 +267,7 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 }
 
 void MobileNetworkingManager::onSessionRestored() {
-    const rt::Value save = Connection::load(); // another player may have logged in to the same social network
+    const rt::Value save = Connection::load(); // may belong to another player on the same social network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) {
         Connection::askAboutFriends();

@@ -91,7 +91,7 @@ constexpr List lists[] = {
 // missing values.
 void keepIf(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
-    if (record[name].exists()) Log::w("[SaveRecord] check :: left out an invalid value:", name);
+    if (record[name].exists()) Log::w("[SaveRecord] check :: removed an invalid value:", name);
     record.remove(name);
 }
 

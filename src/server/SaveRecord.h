@@ -13,7 +13,7 @@ public:
     static constexpr int MOST_GOLD = 999'999'999;
     static constexpr int LIVES = 5, LIVES_WITH_AMULET = 8;
 
-    // Removes everything from `news`, an answer or another device's save, that must not be stored: members of the wrong type,
+    // `news` is a server's answer or a save. Removes everything from `news` that must not be stored: members of the wrong type,
     // numbers out of range, lists with an invalid entry, and empty lists that would replace a list with content in `save`.
     // Returns false if it had to remove the whole record `user`, the whole list `user_boosters` or the whole list `levels`.
     static bool check(rt::Value news, const rt::Value& save = {});

@@ -40,7 +40,7 @@ public:
     void requestGift();
     void requestWish();
     void giftsShowInbox();
-    void giftsAcceptRequests(const std::string& ids); // `ids`: separated by commas
+    void giftsAcceptRequests(const std::string& ids); // `ids`: ids of requests, separated by commas
 
 private:
     void onLoginSuccess();
@@ -54,7 +54,7 @@ private:
     void onRequestsApplied(rt::Event& event);
 
     OwnedCall<> onDone_;
-    rt::Value achievementsList_; // ids, starting with achievement 1
+    rt::Value achievementsList_; // ids of the achievements, starting with number 1
 };
 
 } // namespace hollyfen
