@@ -15,7 +15,8 @@ namespace hollyfen {
 // such module. Results are reported later, as an OrvoGPGExtensionEvent. If the module sends invalid JSON, the result is empty.
 //
 // The module must answer each call of `login` with LOGIN_SUCCESS or LOGIN_FAILED, even if the player is already signed in. The
-// menu waits some seconds for this event. The game uploads a guest's save only after the event, or after half a minute.
+// menu waits some seconds for this event. At the start, the game uploads a guest's save only after this event, or after half a
+// minute.
 //
 // After a successful login, the game treats the player as signed in until the game is closed. If the player signs out during this
 // time, the module's own screens must ask the player to sign in again.
