@@ -7,7 +7,7 @@ namespace hollyfen {
 
 class Delegate {
 public:
-    // Returns a function that adds the arguments `bound` to every call: `f(x)` calls `handler(x, bound...)`.
+    // Returns a function `f` that calls `handler` with additional arguments: `f(x)` calls `handler(x, bound...)`.
     template <class Handler, class... Bound>
     static auto create(Handler handler, Bound... bound) {
         return [handler = std::move(handler), ... bound = std::move(bound)](auto&&... arguments) mutable {

@@ -26,8 +26,10 @@ constexpr double defaultDensity = 160;
 
 // Owns the listeners and timers that init() starts. They end when the next call of init() replaces this object.
 struct Watch : rt::Owner {
-    bool systemOrientOn = false;                // true if the system has asked to rotate the screen
-    std::optional<Orientation> prevOrientation; // the device's new orientation, if only one check has found it so far
+    bool systemOrientOn = false; // true if the system has asked to rotate the screen
+    // The screen is only rotated if two checks in a row find the same new orientation of the device. This is the result of the
+    // first check.
+    std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;
 

@@ -29,7 +29,7 @@ public:
     virtual void onLauncherFaded() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
 
-    // Return elements that occur in layouts but that only the game can create. If the result is null, the element is left out.
+    // These functions return elements of layouts that only the game can create. If the result is null, the element is left out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
     virtual rt::DisplayPtr countersPlate() { return nullptr; }
 

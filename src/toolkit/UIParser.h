@@ -37,8 +37,8 @@ public:
     static constexpr bool HELLOWEEN_DECORATION = false;
     static constexpr bool NY_DECORATION = false;
 
-    // `parse` returns the record of a layout and adds one to its use count. `del` subtracts one. A Container calls `del` for its
-    // own record. If there is no layout `classPath`, `parse` writes a log line and returns an empty record.
+    // `parse` returns the record of a layout and increases the record's use count. `del` decreases the use count. A Container
+    // calls `del` for its own record. If there is no layout `classPath`, `parse` writes a log line and returns an empty record.
     static ParseRecordPtr parse(std::string_view classPath);
     static ParseRecordPtr parse(rt::LayoutPtr layout);
     static void del(std::string_view classPath);

@@ -26,7 +26,7 @@ TEST(Collections, LastChunkContainsRemainingEntries) {
         for (int i = 0; i < count; ++i) hash[i] = i;
         std::vector<int> found;
         for (const auto& chunk : HashHelper::cutIntoChunks(hash, 30)) found.push_back(chunk.length());
-        EXPECT_EQ(found, sizes) << count;
+        EXPECT_EQ(found, sizes) << count << " entries must be split into these chunks";
     }
 }
 

@@ -60,8 +60,8 @@ TEST_F(Languages, NumberSelectsThePluralForm) {
     for (const auto& [form, numbers] : std::map<std::string, std::vector<int>>{
              {"one", {1, 21, 101, 1001}}, {"few", {2, 3, 4, 22, 104}}, {"many", {0, 5, 11, 12, 14, 19, 20, 25, 111, 112, 1000}}})
         for (const int number : numbers) {
-            EXPECT_EQ(LangManager::getForms(number, {"one", "few", "many"}), form) << number;
-            EXPECT_EQ(LangManager::getMinutes(number), form) << number;
+            EXPECT_EQ(LangManager::getForms(number, {"one", "few", "many"}), form) << "wrong plural form for " << number;
+            EXPECT_EQ(LangManager::getMinutes(number), form) << "wrong plural form for " << number;
         }
     EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a key without a text must be ignored";
     EXPECT_EQ(LangManager::getForms(5, {"one", "missing"}), "one");

@@ -93,8 +93,9 @@ TEST_F(Settings, LoginTokensAreStoredOnlyInProtectedFiles) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(rt::storage().root())) {
         const std::string name = file.path().filename();
         if (!file.is_regular_file() || rt::storage().read(name)->find("very-secret") == std::string::npos) continue;
-        EXPECT_EQ(file.status().permissions() & std::filesystem::perms(077), std::filesystem::perms::none) << name;
-        EXPECT_FALSE(name.ends_with(".db") || name.ends_with(".txt")) << name;
+        EXPECT_EQ(file.status().permissions() & std::filesystem::perms(077), std::filesystem::perms::none)
+            << name << " contains the login token, so other users must not be able to read it";
+        EXPECT_FALSE(name.ends_with(".db") || name.ends_with(".txt")) << name << " must not contain the login token";
     }
     SharedManager::clear("_vkmconnect");
     EXPECT_EQ(rt::secrets().get("_vkmconnect"), "");

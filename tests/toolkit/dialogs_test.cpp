@@ -113,7 +113,7 @@ TEST_F(DialogTest, DialogPausesTimedLevel) {
 TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
     // Hide the dialog before it opens (0.1 and 0.45 s), while it slides in (0.55 and 0.9 s) and while it is open (1.2 and 1.9 s).
     for (const double moment : {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) {
-        SCOPED_TRACE(moment);
+        SCOPED_TRACE(fmt::format("hide() is called {} seconds after show()", moment));
         const auto first = card("first"), second = card("second");
         int hidden = 0;
         first->onHideComplete = [&] { ++hidden; };
@@ -155,7 +155,7 @@ TEST_F(DialogTest, HidingDialogBeforeItOpensCallsCallback) {
 TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
     // The dialogs `prize` and `usual` are about to open (false), or they wait behind another dialog (true).
     for (const bool queued : {false, true}) {
-        SCOPED_TRACE(queued);
+        SCOPED_TRACE(queued ? "the dialogs wait behind another dialog" : "the dialogs are about to open");
         const auto open = card("open"), usual = card("usual");
         const auto prize = rt::make<Prize>("prize");
         if (queued) open->show();
@@ -279,7 +279,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBelow) {
 
 TEST_F(DialogTest, BackKeyClosesDialogsAfterRandomActions) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
-        SCOPED_TRACE(seed);
+        SCOPED_TRACE(fmt::format("random seed {}", seed));
         std::mt19937 dice(seed);
         std::vector<rt::Weak<Dialog>> windows; // weak pointers, so that the test does not keep closed dialogs alive
         const std::function<void(Dialog&)> acts[] = {

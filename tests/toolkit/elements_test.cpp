@@ -178,7 +178,8 @@ TEST_F(ElementTest, OversizedPicturesShrinkToPowerOfTwo) {
                  {300, 60, "ui.clips::btnSettings", 1},
                  {300, 60, "arrow_buster", 1}};
     for (const auto& each : cases)
-        EXPECT_DOUBLE_EQ(UIParser::fitToPow2(each.width, each.height, each.layout), each.factor) << each.width;
+        EXPECT_DOUBLE_EQ(UIParser::fitToPow2(each.width, each.height, each.layout), each.factor)
+            << "wrong scale for a picture of " << each.width << " x " << each.height;
 }
 
 TEST_F(ElementTest, AllFramesOfTallLayoutFitIntoTexture) {

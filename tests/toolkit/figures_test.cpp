@@ -30,7 +30,7 @@ protected:
             state, [&] { ++told; }, times);
         while (!told && frames < 600) steps(1), ++frames;
         steps(60);
-        EXPECT_EQ(told, 1) << state;
+        EXPECT_EQ(told, 1) << "the callback must be called once for the state " << state;
         return frames / 60.0;
     }
 };

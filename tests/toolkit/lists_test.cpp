@@ -122,7 +122,7 @@ TEST_F(ListTest, ScrollingDoesNotPressButtons) {
 
 TEST_F(ListTest, TappingADotScrollsTheList) {
     for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
-        SCOPED_TRACE(count);
+        SCOPED_TRACE(fmt::format("{} items", count));
         const auto paged = list<MobileScroll>("MobileScrollH");
         paged->setPosition(0, 300);
         paged->setContent(window(300, 100), items(count, 100, 100));

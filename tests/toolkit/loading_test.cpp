@@ -113,7 +113,7 @@ TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
     // The spinner is shown this many seconds after the call that hides the loading screen. If 0, it is also shown before this
     // call.
     for (const double spinnerComes : {0.0, 0.4, 0.8}) {
-        SCOPED_TRACE(spinnerComes);
+        SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerComes));
         hidden = 0;
         panel().show();
         panel().showWithoutCook();

@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t leastWritten = 10; // a buffer with so few characters is not written to the file
+constexpr std::size_t leastWritten = 10; // a buffer with at most this many characters is not written
 
 std::string localDate() {
     const int zone = rt::timeZoneMinutes();

@@ -27,7 +27,7 @@ public:
 
     // -- effects with several variants
 
-    // These constants are only the beginning of an id. The caller appends the number of the variant.
+    // Each constant is only the beginning of the ids. The caller appends the number of a variant.
     static constexpr const char* UPLINE = "upline";                              // "upline1" to "upline7"
     static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // "veg_voice_joy_1" to "veg_voice_joy_3"
     static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // "veg_voice_surp_1" to "veg_voice_surp_3"

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Light rays that rotate behind a prize while it is shown.
+// Light rays that rotate behind a prize.
 class SkelRays : public SkelObject {
 public:
     SkelRays() : SkelObject(figure) {}

@@ -34,7 +34,7 @@ public:
     static Dialog* current() { return current_.get(); }             // the window in front, except for pop-ups; null: none
     static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
     static bool hasAnyDialog();                                     // true if any window is on the screen
-    static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits
+    static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
     static const rt::SpritePtr& layer();                            // contains all windows, and the dark shade behind them
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
@@ -53,7 +53,7 @@ public:
     std::function<void()> onHideComplete;              // called once, when the window has closed
 
     virtual void show();        // adds the window to the queue; called again when its turn has come
-    virtual void showShifted(); // like `show`, but the window is the next in the queue
+    virtual void showShifted(); // like `show`, but puts the window at the second place in the queue
     virtual void hide();        // closes the window; does nothing while another window is first in the queue
     void hideForced();          // closes the window; if it has not appeared yet, destroys it immediately
     virtual void onBack() { onCloseTriggeredHandler(); } // called when the player presses the back key

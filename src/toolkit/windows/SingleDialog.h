@@ -30,7 +30,7 @@ public:
     }
 
 protected:
-    static T& another() { return *(instance_ = rt::make<T>()); } // creates a new window; the previous window stays open
+    static T& another() { return *(instance_ = rt::make<T>()); } // creates a new window, without closing the old window
 
 private:
     static inline std::shared_ptr<T> instance_;
