@@ -19,8 +19,8 @@ public:
     static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();
-    // Uploads `text`, or the log of the current run if `text` is missing. Only the first upload in each run is sent. `delay`:
-    // milliseconds until the upload.
+    // Uploads `text`, or the log of the current run if `text` is missing. Uploads only one log per run; further calls do nothing.
+    // `delay`: milliseconds until the upload.
     static void sendLogToServer(const std::string& title = "misc", int delay = 200, const std::optional<std::string>& text = {});
 };
 

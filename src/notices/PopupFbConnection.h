@@ -20,8 +20,8 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
-    bool holdsSpinner_ =
-        false; // true while this window shows the loading spinner: from the tap on the button until the login starts
+    // True while this window shows the loading spinner: from the tap on the login button until the login starts.
+    bool holdsSpinner_ = false;
 };
 
 } // namespace hollyfen

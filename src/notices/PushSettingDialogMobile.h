@@ -17,8 +17,7 @@ protected:
 
 private:
     struct Switch {
-        std::string
-            kind; // the kind of notification, for example "lives"; also the name of the row and part of the key of its text
+        std::string kind; // the kind of notification, for example "lives"; also the name of the row
         bool on;
     };
     void showSwitches();

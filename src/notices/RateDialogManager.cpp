@@ -35,8 +35,8 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Resets `isNeedCheckMoveOrTime`, because it only applies to the level that has just ended. After a win, checkOptions() is called
-// before this function, so it still sees the old value.
+// Resets `isNeedCheckMoveOrTime`, which only applies to the level that has just ended. After a win, checkOptions() needs the old
+// value, so it must be called before this function.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

@@ -5,7 +5,7 @@ namespace hollyfen {
 // Opens the window that asks for an urgent update, if an update is needed.
 class StartDialogManagerMobile {
 public:
-    // Only does something at the first call that is made while the main menu is shown.
+    // Only the first call that is made while the main menu is shown has an effect.
     static void startMainMenuWindows();
 };
 

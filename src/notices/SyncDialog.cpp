@@ -19,8 +19,8 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// Updates the data of both saves in the window. If the player has received something since the last call, for example gold that
-// was bought earlier, it is added to the server's save too, so that it is not lost whichever save the player chooses.
+// Shows the level, the boosters and the gold of both saves. If the player has received something on this device since the last
+// call, for example bought gold, it is also added to the server's save. So the player keeps the gold with either choice.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];

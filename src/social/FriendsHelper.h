@@ -14,8 +14,8 @@ public:
     // Returns the friends whom the player can ask for extra moves. The friend who is most likely to help comes first.
     static SocApiUsers getListFor3MovesRequests();
 
-    // The next three functions store news from the game server about friends who play the game. If a record contains any other
-    // id, the record is logged and ignored.
+    // The next three functions store what the game server reports about friends who play the game. Reports about anybody else are
+    // logged and ignored.
     static void setVipForAppFriendsBy(const rt::Value& records);
     static void setCollectedForAppFriendsBy(const rt::Value& ids);
     static void setLevelDataForAppFriendsBy(const rt::Value& records);

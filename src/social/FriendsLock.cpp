@@ -17,7 +17,7 @@ void FriendsLock::setList(const rt::Value& list) {
     for (const rt::Value& lock : list.items()) {
         const std::string id = lock["friend_id"].text(); // the server sends the id as a number or as a string
         if (id.empty() || !lock["request_id"].exists())
-            Log::w("[FriendsLock] setList :: a damaged record");
+            Log::w("[FriendsLock] setList :: ignored an invalid record");
         else
             locks_.emplace_back(id, lock["request_id"].integer());
     }

@@ -16,8 +16,8 @@ public:
     static FriendsManager& instance();
 
     SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
-    // Removes the player and all friends. The news from the game server about friends who play the game are kept. If such a
-    // friend is added again, for example after an outage, the friend's new record gets these news.
+    // Removes the player and all friends. But the manager remembers what the game server has reported about friends who play the
+    // game. If such a friend is added again, for example after an outage, the friend's new record gets this data.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
     // Adds a friend. `isApp`: true if the friend plays the game. If the friend is already listed, the old record is kept, and if

@@ -59,7 +59,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
 void PellSocApi::configure() {
-    if (getNetworkNameByKey(current) == NO) return; // for a guest, the settings of the previous social network stay
+    if (getNetworkNameByKey(current) == NO) return; // if the player is a guest, keep the settings of the previous social network
     const rt::Value own = settingsOf(current);
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();

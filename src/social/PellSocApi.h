@@ -21,7 +21,7 @@ public:
     static constexpr const char* VKMOBILE = "vkm";
     static constexpr const char* OKMOBILE = "okm";
     static constexpr const char* MMMOBILE = "mmm";
-    static constexpr const char* NO = "no"; // a guest
+    static constexpr const char* NO = "no"; // the player is a guest
     // network() never returns the next five codes. FBMOBILE_NO_COINTS is the name of a picture of the login button.
     static constexpr const char* FB = "fb";
     static constexpr const char* VK = "vk";
@@ -69,7 +69,7 @@ public:
     // without a valid login.
     static bool isApiNO();
 
-    static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the network is not Facebook
+    static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook
     static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback);
 
 private:

@@ -50,7 +50,7 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        // Reset the spider's web to its old size and alpha, because the friend may get stuck again later.
+        // Restore the old size and alpha. The object is shown again if the friend gets stuck a second time.
         .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
@@ -59,8 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Shows some clouds of dust beside the spider's web. All clouds get the same position, which is calculated before the first cloud
-// appears. Later, the bounds of the web are larger: it grows while it fades out, and the clouds are its children.
+// Shows some clouds of dust beside the spider's web. Their position is calculated before the first cloud appears, because the
+// bounds of the web become larger after that: the web grows while it fades out, and the clouds are its children.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -83,7 +83,8 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // Set a time limit. If the player changes to another social network, the command is dropped, and no callback is called.
+    // Set a time limit, because the callbacks below may never be called: if the player changes to another social network, the
+    // command is dropped.
     stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
@@ -129,7 +130,7 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 void StuckManager::unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                            OwnedCall<> callback) {
-    if (!isStuck(uid)) return Log::i("StuckManager.unstuck: not a stuck friend", uid);
+    if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
     Help& help = helps_[uid] = {{}, gameType.empty() ? getLevelType(uid) : gameType, std::move(callback)};
     for (const rt::DisplayPtr& part : gui) help.gui.emplace_back(part.get());
     const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
@@ -149,7 +150,8 @@ void StuckManager::sendHelp(const std::string& uid) {
 void StuckManager::onVerdict(const Value& status) {
     const Value verdict = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
     const bool helped = verdict.has("ok");
-    if (!helped && !verdict.has("error_help_jammed_level")) return Log::w("StuckManager: the server's response cannot be read");
+    if (!helped && !verdict.has("error_help_jammed_level"))
+        return Log::w("StuckManager: the game server's response to the help is invalid");
     NotificationToaster::getInstance().show(LangManager::getText(helped ? "help_send" : "jammed_oooops"),
                                             helped ? NotificationToaster::CHECK_MARK : NotificationToaster::CROSS_MARK);
     clearWeb((helped ? verdict["ok"] : verdict["error_help_jammed_level"]).text(), helped);
@@ -163,7 +165,7 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    // This timer is independent of the fade-out, so the help also ends if the web is removed from the screen in the meantime.
+    // Use a timer and not the end of the fade-out: if the web is disposed earlier, the fade-out never ends.
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);

@@ -12,7 +12,7 @@ namespace hollyfen {
 // to this friend. If the friend is stuck on a level, a spider's web covers the photo, and a tap on the web sends help.
 class TopListItem : public Container {
 public:
-    static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the heart, and a life can be sent
+    static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the heart to send a life
     // The names of the heart's three pictures.
     static constexpr const char* DISABLED = "1";
     static constexpr const char* UNSELECTED = "2";

@@ -351,7 +351,9 @@ TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
 
 TEST_F(AnalyticsEvents, PushTokenIsSentAgainWithThePlayersName) {
     startLoggedIn();
-    const std::vector<world::Request> told = world.requests("push"); // the second request may contain the name or not
+    // The first request must be sent without the player's name, and the last request with it. The second may or may not contain
+    // it.
+    const std::vector<world::Request> told = world.requests("push");
     ASSERT_EQ(told.size(), 3u);
     EXPECT_FALSE(told.front().query.has("name"));
     EXPECT_EQ(told.back().query["name"], "Robin");
@@ -378,8 +380,8 @@ TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
     auto told = world.requests("events");
     std::erase_if(told, [](const world::Request& message) { return !message.query.has("u"); });
     ASSERT_EQ(told.size(), 2u);
-    std::ranges::sort(told, {},
-                      &world::Request::path); // the two requests use different connections, so they may arrive in any order
+    // The two requests use different connections, so they may arrive in any order.
+    std::ranges::sort(told, {}, &world::Request::path);
     EXPECT_TRUE(told[0].path.ends_with("/apa/") && told[1].path.ends_with("/psr/"));
     for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
 

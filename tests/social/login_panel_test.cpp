@@ -40,7 +40,7 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
 
 // On a new device, the save of the account contains a beginner's progress until the game server has sent the account's real
 // progress. The map must never show the beginner's progress.
-TEST_F(LoginPanelTest, MapShowsGuestUntilAccountIsLoaded) {
+TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
     startAsGuest(12, 90);
     enterMap();
     world::join(world, {.level = 20, .gold = 500});

@@ -215,12 +215,12 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
 
 TEST_F(Mail, PlayerCannotAcceptMoreThanFiveLives) {
     startLoggedIn({.level = 12});
-    for (const char* sender : {"100001", "100002", "999999"})
-        receive(sender, life); // the player has no friend with the id 999999
+    // The letter from 999999 must not be shown, because the player has no friend with this id.
+    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life);
     me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
     world::addLives(me(), -1);
-    Connection::startLevel(
-        Value::record()); // uses one life; the response also tells the game about the life that was removed above
+    // Use one life. The response also tells the game that the account has lost another life.
+    Connection::startLevel(Value::record());
     receive("100003", life);
     FriendsLock::instance().addToLock("100001", life);
     openMail();

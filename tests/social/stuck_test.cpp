@@ -113,8 +113,8 @@ TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
         world.forgetRequests();
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
-        return world.heard("game").ends_with(
-            "load_jammed_friends"); // after a lost response, the game sends the command "up" first
+        // After a lost response, the game sends the command "up" before this command.
+        return world.heard("game").ends_with("load_jammed_friends");
     };
     world.set({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));

@@ -89,7 +89,7 @@ void CorvidCoreMobile::loadConfig() {
         if (const auto list = result.ok ? rt::json::parse(result.body) : std::nullopt)
             serverConfig_ = *list;
         else
-            Log::w("[CorvidCoreMobile] loadConfig :: Cannot load the list:",
+            Log::w("[CorvidCoreMobile] loadConfig :: Cannot load which notifications are allowed:",
                    result.ok ? "the response is not JSON" : result.error);
     });
 }

@@ -35,7 +35,7 @@ private:
     bool isOn(int id) const;
 
     bool inited_ = false, enabled_ = false;
-    std::int64_t delay_ = 0; // wish() plans no notification earlier than after this number of seconds
+    std::int64_t delay_ = 0; // minimum number of seconds until the first reminder
     rt::Value serverConfig_;
 };
 

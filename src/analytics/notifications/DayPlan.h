@@ -19,7 +19,8 @@ public:
 
     DayPlan();
 
-    // Returns the time itself, or a time on the next morning if it is at night. The minutes stay the same: 23:15 becomes 9:15.
+    // If the time is at night, returns a time on the next morning with the same minutes: 23:15 becomes 9:15. Otherwise returns
+    // the time unchanged.
     std::int64_t timeTrim(std::int64_t seconds) const;
     // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
@@ -29,7 +30,7 @@ public:
 
 private:
     std::int64_t zone(std::int64_t seconds) const;  // difference between local time and UTC at this time, in seconds
-    std::int64_t local(std::int64_t seconds) const; // this time as local time, in seconds since 1970
+    std::int64_t local(std::int64_t seconds) const; // converts the time to local time, in seconds since 1970
 
     std::int64_t now_; // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> days_;

@@ -22,8 +22,8 @@ public:
     // discards its waiting post.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again, because the player may have revoked one
-    // Called when the map opens. Tells the game server which permissions the player has granted. If one is missing and the server
-    // wants it, the game asks the player for it once per run.
+    // Called when the map opens. Tells the game server which permissions the player has granted. If the server wants the game to
+    // request a missing permission, asks the player for this permission, but only once per run.
     void checkStartPermission();
 
 private:

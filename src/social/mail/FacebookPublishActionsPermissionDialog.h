@@ -6,7 +6,7 @@
 namespace hollyfen {
 
 // Asks for the permission to publish a post on the player's wall. The post must already be prepared in PostingManager. If the
-// player closes the window without an answer, the post stays there.
+// player closes the window without an answer, the post stays in PostingManager.
 class FacebookPublishActionsPermissionDialog : public SingleDialog<FacebookPublishActionsPermissionDialog, PermissionDialog> {
 public:
     // Shows the window if the player is on Facebook. VK, OK and Mail.ru need no permission, so the post is sent immediately and

@@ -18,7 +18,7 @@ std::vector<Gift> read(const rt::Value& list) {
     for (const rt::Value& entry : list.items()) {
         const Gift gift{entry["r_id"].integer(), entry["user_id"].text(), entry["price"].integer()};
         if (!entry["r_id"].exists() || gift.user_id.empty())
-            Log::w("[GiftManager] setData :: a damaged record");
+            Log::w("[GiftManager] setData :: ignored an invalid gift");
         else
             gifts.push_back(gift);
     }

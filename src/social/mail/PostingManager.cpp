@@ -33,9 +33,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// The windows whose posts are also tracked as boasts. The number is a time limit in seconds. When it is over, the result "0" is
-// tracked. If a post from "levelComplete" is published in time, the result "1" is tracked instead. For the other two windows, the
-// result is always "0".
+// Posts from these windows are also tracked as boasts. The result "0" is tracked after the given number of seconds. Only if a
+// post from "levelComplete" is published before that, the result "1" is tracked instead.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -17,7 +17,7 @@ std::vector<Letter> read(const rt::Value& list) {
     for (const rt::Value& entry : list.items()) {
         const Letter letter{entry["user_id"].text(), entry["request_id"].integer(), entry["value"].integer()};
         if (letter.user_id.empty() || letter.request_id <= 0)
-            Log::w("[UserMail] read :: a damaged record");
+            Log::w("[UserMail] read :: ignored an invalid letter");
         else
             letters.push_back(letter);
     }

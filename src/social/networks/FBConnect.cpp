@@ -100,7 +100,7 @@ void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
         done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);
     };
     const auto answered = [done, failed](const rt::Value& answer) {
-        if (answer["id"].text().empty()) return failed("a profile without an id");
+        if (answer["id"].text().empty()) return failed("the profile contains no id");
         Log::i("facebookGraphRequest '/me' id:", answer["id"].text());
         profile = answer;
         done(LoginOutcome::Good);

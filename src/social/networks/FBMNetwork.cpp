@@ -163,7 +163,8 @@ void FBMNetwork::askForFirstProfiles() {
 void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
     const UsersCall callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
-    // If the callback requests more profiles, the new request is queued, because the answered request is removed only afterwards.
+    // Call the callback before the request is removed from the queue. Otherwise, a new request from the callback could be sent
+    // twice.
     rt::guarded("profiles", [&] { callback(users); });
     if (!adapter) return;
     profileRequests_.pop_front();
@@ -202,7 +203,8 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    // If there is no internet connection, networkAvailable() tells the player, who expects to see a Facebook dialog.
+    // The player expects to see a Facebook dialog. If there is no internet connection, networkAvailable() shows a message
+    // instead.
     if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else
@@ -259,7 +261,7 @@ bool FBMNetwork::isOnlineForOrder() const {
     return isOnline();
 }
 
-// -- events for Facebook's statistics; Facebook has defined their names
+// -- events for Facebook's statistics
 
 void FBMNetwork::AppEvent_EVENT_NAME_ACHIEVED_LEVEL(int level) {
     facebook().logAppEvent("fb_mobile_level_achieved", Value::record({{"fb_level", std::to_string(level)}}));

@@ -156,7 +156,8 @@ void FacebookModule::onLimit(const std::string& name) {
         line.late = 0; // no other result has arrived, so the results of earlier requests must be lost
     else if (isSupported())
         ++line.late;
-    finishFirst(name, doubtful.value_or(Report{Outcome::Failed, Value::record({{"error", "no answer"}})}));
+    finishFirst(name, doubtful.value_or(
+                          Report{Outcome::Failed, Value::record({{"error", "the Facebook module has not responded in time"}})}));
 }
 
 void FacebookModule::finishFirst(const std::string& name, const Report& report) {

@@ -18,14 +18,11 @@ namespace hollyfen {
 // and only after the function that got the callback has returned. If the module does not respond in time, the request fails.
 // Requests that need an answer from the player have no time limit.
 //
-// The module is `rt::device().social`. It has the functions below. Their arguments are passed as a list. The first four functions
-// return their result or have none:
-// - init(application id)
-// - logAppEvent(name, parameters)
-// - isAuthenticated(): returns true or false.
-// - isPermissionGranted(name): returns true or false.
+// The module is `rt::device().social`. All its functions get a list of arguments. These functions send no event:
+// - init(application id), logAppEvent(name, parameters): return nothing.
+// - isAuthenticated(), isPermissionGranted(name): return true or false.
 //
-// The other functions return nothing. The module sends an event when the result is known:
+// The other functions return nothing. When the result is known, the module sends one of the events in quotation marks:
 // - login(permissions): "logged_in", "login_canceled" or "login_failed".
 // - logout(): "logged_out".
 // - requestPermissions(permissions), refreshPermissions(): "permissions_updated" or "permissions_failed".

@@ -19,8 +19,8 @@ constexpr int sessionExpired = 102, sessionUnknown = 103;
 // Minimum time in milliseconds between a failed refresh and the next refresh. Without this pause, a player who has closed the
 // refresh page would see the page again at the next API call.
 constexpr double restAfterFailure = 60'000;
-constexpr double refreshPatience =
-    15'000; // time limit in milliseconds for the refresh page, which needs no input from the player
+// Time limit in milliseconds for the refresh page. The refresh page needs no input from the player.
+constexpr double refreshPatience = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }

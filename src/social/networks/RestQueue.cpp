@@ -31,7 +31,7 @@ Value RestAnswer::told() const { return value["error"].isRecord() ? value["error
 bool RestAnswer::tellsOfError() const { return told()["error_code"].integer() != 0; }
 
 std::string RestAnswer::error() const {
-    return told()["error_code"].text("-") + " " + told()["error_msg"].text("an answer of another form");
+    return told()["error_code"].text("-") + " " + told()["error_msg"].text("the response has an unknown format");
 }
 
 LoginOutcome RestAnswer::session(const Value& profiles, const std::vector<int>& ending) const {
@@ -60,7 +60,7 @@ void RestQueue::dropAll() {
     rt::timers().cancel(refusal_);
     while (!calls_.empty()) {
         hold(); // the callback may add new calls; they must not be sent, because this loop drops them too
-        answerFirst(failure(RestAnswer::Lost, "a login has begun"));
+        answerFirst(failure(RestAnswer::Lost, "cancelled, because a login has started"));
     }
     resume();
 }

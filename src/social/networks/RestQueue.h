@@ -58,7 +58,8 @@ private:
     void answerFirst(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    // The first call either has a running HTTP request, or a timer that will report its failure. These are their ids; 0: none.
+    // Ids of the running HTTP request, and of the timer that reports a call with an insecure address as failed. At most one of
+    // them is running; the id of the other is 0.
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

@@ -74,7 +74,7 @@ void WebLogin::start() const {
 
 std::string WebLogin::secret(const std::string& network, const char* name) {
     rt::Value store = SharedManager::getStoreData(storeOf(network));
-    if (store.has(name)) { // an older version of the game has stored the token unencrypted; move it to the secret store
+    if (store.has(name)) { // the token is still in the unencrypted store, so move it to the secret store
         keepSecret(network, name, store[std::string_view(name)].text());
         store.remove(name);
         SharedManager::flushData();

@@ -22,7 +22,7 @@ struct WebLogin {
     // call `finish` to end the login, either immediately or later, for example after a request to a server.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
     LoginCall onOutcome; // called after the web view has closed
-    double patience = 0; // time limit in milliseconds; 0: no limit, because the player needs time to log in
+    double patience = 0; // time limit for the login page in milliseconds; 0: no time limit
 
     // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls
     // `onOutcome` immediately.
