@@ -27,8 +27,8 @@ constexpr double defaultDensity = 160;
 // Owns the listeners and timers that init() starts. They end when the next call of init() replaces this object.
 struct Watch : rt::Owner {
     bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // The screen is only rotated if two checks in a row find the same new orientation of the device. This is the result of the
-    // first check.
+    // The screen is only rotated if two checks in a row find the same new orientation of the device. This is the
+    // orientation that the first check has found.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;

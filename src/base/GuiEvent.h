@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 // Events for the user interface, dispatched on `Display::GLOBAL_DISPATCHER()`. Most of them report that a displayed value has
-// changed. `param` is the event's value.
+// changed. `param()` returns the event's value.
 class GuiEvent : public rt::Event {
 public:
     static constexpr const char* UPDATE_MAP = "updateMap";

@@ -40,7 +40,7 @@ std::unique_ptr<Frame> frame;
 // loaded.
 void tellWatcher(const std::string& url) {
     if (std::exchange(frame->lastTold, url) == url) return;
-    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // call a copy, because the callback may close the page
+    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // call a copy: closing the page destroys the original
 }
 
 void onLocationChange(const rt::Event& event) {

@@ -23,7 +23,7 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
 
 void SkelSprite::onComplete() {
     armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
-    if (const auto call = completeHandler_) call(); // call a copy, because the callback may set a new callback
+    if (const auto call = completeHandler_) call(); // call a copy, because the callback may replace `completeHandler_`
 }
 
 void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {
