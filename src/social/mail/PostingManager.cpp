@@ -33,8 +33,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Posts from these windows are also tracked as boasts. The result "0" is tracked after the given number of seconds. Only if a
-// post from "levelComplete" is published before that, the result "1" is tracked instead.
+// Posts from these windows are also tracked as boasts. The result "0" is tracked after the given number of seconds. If a post
+// from "levelComplete" is published before that, the result "1" is tracked instead.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
