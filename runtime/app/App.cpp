@@ -26,7 +26,7 @@
 namespace rt {
 namespace {
 
-// A clock that continues while the device sleeps, because lives are refilled and special offers end in that time too.
+// A clock that continues while the device sleeps, because lives also refill and special offers also end during sleep.
 struct RealClock {
     using duration = std::chrono::nanoseconds;
     using rep = duration::rep;
@@ -43,21 +43,24 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-constexpr double longestAbsence = 31 * 86'400; // seconds; limits how many missed calls a repeating timer catches up on
-// If an earlier game is just ending, a new game waits up to this many seconds until the player's folder is free.
+// When the game returns from the background, repeating timers catch up on the calls that they missed during the last 31 days at
+// most. The limit is in seconds.
+constexpr double longestAbsence = 31 * 86'400;
+// If an earlier process of the game is still ending, a new process waits up to this many seconds for the player's folder.
 constexpr double longestEnding = 30;
 constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
 // If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
 constexpr double longestStep = 10;
-// If a buffer swap takes more than this many seconds, the window is hidden: Xwayland then accepts only one frame per second.
+// A buffer swap that takes more than this many seconds means that the window is hidden, because Xwayland accepts only one frame
+// per second from a hidden window.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
-// While there are no window events, only one frame is drawn in this many steps: 10 frames per second. This saves power, and CPU
+// Without window events, the game draws only one frame in this many game steps: 10 frames per second. This saves power, and CPU
 // time if one computer runs the game for many players.
 constexpr int stepsPerIdleFrame = 6;
 
-// Delivers the results of requests and file writes until `latest`. This includes requests and file writes that are started by the
-// callbacks of earlier ones. Game time does not advance.
+// Delivers the results of requests and file writes until nothing is pending, but at most until `latest`. This includes requests
+// and file writes that are started by a callback in the meantime. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -67,15 +70,17 @@ void arriveUntil(RealClock::time_point latest) {
     steps::end();
 }
 
-// Waits for all requests and file writes, without a time limit, so that a test does not depend on how busy the machine is.
+// Waits until all pending requests and file writes have finished, and delivers their results. There is no time limit, so that a
+// test does not depend on how busy the machine is.
 void arriveAll() {
     steps::begin(0);
     for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
 }
 
-// Handles a long pause (the device was asleep or the process was stopped) as if the game had been in the background, because the
-// window system sends no event for it. Must run before the window events that arrived during the pause are handled.
+// Call this function after a long pause, during which the device was asleep or the process was stopped. The window system sends
+// no event for such a pause, so this function handles it as time in the background. Must run before the window events that
+// arrived during the pause are handled.
 void sleepFor(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
@@ -127,7 +132,8 @@ bool App::start(const Options& options) {
     return true;
 }
 
-// Falls back to software rendering if the graphics card is too old or its driver is missing.
+// Opens the window and starts the renderer. Falls back to software rendering if the graphics card is too old or its driver is
+// missing.
 bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
     const auto open = [this] {
@@ -139,8 +145,8 @@ bool App::startGraphics() {
     log::warn("Falling back to software rendering, which may be slow");
     window_.reset();                                // SDL loads OpenGL again only if no window is open
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
-    // OpenGL reads this variable when the display is opened. Afterwards, the player's own value is restored, so that the change
-    // does not affect a browser started by the game.
+    // The OpenGL library reads this environment variable when the display is opened. Restore the player's own value after that,
+    // so that the change does not affect a browser that the game starts.
     constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE";
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
@@ -150,9 +156,10 @@ bool App::startGraphics() {
     return opened;
 }
 
-// Claims the player's folder for this game. If a running game uses the folder, that game receives the arguments. A game that is
-// just ending does not answer, but will soon release the folder. Always ring first, because claimStorage() can miss a running
-// game: if the folder's file system does not support locks, it does not notice a game in a sandbox with its own network.
+// Claims the player's folder for this process. If another process of the game uses the folder, that process receives the
+// arguments, and the function returns false. A process that is just ending does not answer, but will soon release the folder.
+// Doorbell::ring() must come first, because claimStorage() can miss the other process: if the folder's file system does not
+// support locks, claimStorage() does not notice a process in a sandbox with its own network.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
@@ -170,7 +177,8 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    if (!doorbell_ || exiting_) return; // while exiting, do not answer: a second start continues when this game has ended
+    // While this process is ending, it does not answer, so that the second process waits and then runs the game itself.
+    if (!doorbell_ || exiting_) return;
     while (const auto arguments = doorbell_->answer()) {
         toFront();
         invoke(*arguments);
@@ -195,8 +203,8 @@ void App::step(bool drawn, Ticks time) {
     if (left_) return;
     if (time > ticks(longestStep)) sleepFor(std::exchange(time, 0));
     steps::begin(time);
-    // When the game has just returned from the background, frames start only with the next step, because the time of this step
-    // includes the time spent in the background.
+    // If the game returns from the background during this step, its clocks start only with the next step, because `time` includes
+    // the time spent in the background.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     answerDoor();
@@ -232,14 +240,15 @@ int App::run() {
             // Unlike RealClock, the steady clock stops while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves when it goes to the background and when it returns. If a slow disk delays that, the delay must not
-            // count as another absence.
+            // The game saves when it goes to the background and when it returns. If a slow disk delays these saves, the delay
+            // must not count as time in the background.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;
         if (owed < frame - early) {
-            // Deliver results while waiting for the next step. Otherwise each request in a chain would take a whole frame.
+            // Deliver the results of requests while waiting for the next step. Otherwise, if the callback of each request starts
+            // the next request, each would take at least one step.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -249,11 +258,12 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
-            // Catch up on a slow buffer swap before the next swap. Deliver results in between. Otherwise each request in a chain
-            // would take a whole slow frame.
+            // Run the steps that were missed during a slow buffer swap before the next swap. Deliver the results of requests
+            // between these steps. Otherwise, if the callback of each request starts the next request, each would take as long as
+            // a buffer swap.
             unseen -= frame;
             owed += frame;
-            // While the game has the focus, wait only briefly, so that a slow request does not delay frames.
+            // While the game has the focus, wait only briefly, so that a slow request does not delay the next frame.
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
@@ -264,7 +274,7 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The first `mostStepsAtOnce` steps of this time are already caught up through `owed`.
+            // `owed` already makes up for the first `mostStepsAtOnce` steps of this time.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }
@@ -360,7 +370,8 @@ void App::close() {
 
 void App::loseContext() { renderer().loseContext(); }
 
-// Drops pending callbacks first, then the objects that they could use. Graphics end last.
+// Drops pending callbacks first, then the objects that these callbacks could use. The renderer and the window end after all
+// display objects.
 void shutDown() {
     App& ending = app();
     if (ending.window_) ending.window_->hide(); // the following steps may take long on a busy disk

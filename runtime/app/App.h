@@ -13,68 +13,76 @@ namespace rt {
 class Doorbell;
 class Window;
 
-// Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners,
-// the global clock, due timers, drawing.
+// Runs the game: main loop, life cycle and keys. A game step handles, in this order: window events, finished requests and file
+// writes, per-frame listeners, the global clock and due timers. After the step, a frame may be drawn.
 class App : public Dispatcher {
 public:
-    // The game comes to the front. The first ACTIVATE event is sent as soon as there is a listener.
+    // Sent when the game starts, and each time it returns from the background. If there is no listener yet at the start, the
+    // event waits until there is one.
     static constexpr const char* ACTIVATE = "activate";
-    // The game goes to the background. Frames, clocks and drawing stop; timers and requests continue.
+    // Sent when the game goes to the background, for example because its window was minimised. In the background, clocks and
+    // drawing stop, but timers and requests continue.
     static constexpr const char* DEACTIVATE = "deactivate";
-    static constexpr const char* EXITING = "exiting"; // the last event; if the player closes the window, DEACTIVATE comes first
-    static constexpr const char* KEY = "key";         // KeyEvent
-    // The game was started, or started again while it is running. The data is the list of command-line arguments. If there is no
-    // listener yet, the event is sent as soon as there is one.
+    // Sent just before the game ends. If the player closes the window, DEACTIVATE is sent first.
+    static constexpr const char* EXITING = "exiting";
+    static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key
+    // Sent when the game starts, and each time the player starts it again while it is running. The data is the list of
+    // command-line arguments. If there is no listener yet, the event waits until there is one.
     static constexpr const char* INVOKE = "invoke";
 
     struct Options {
         std::string title;
-        std::string storage;           // folder for the player's data; empty: the default folder, see userDataFolder()
-        int width = 540, height = 960; // requested window size in points; start() replaces it by the actual size in pixels
-        std::string icon;              // a PNG file in the program's folder
-        double dpi = 0;                // 0: ask the system
+        std::string storage; // folder for the player's data; empty: the default folder, see userDataFolder()
+        // Size of the window in points; without a window, size of the stage in pixels. After start(), options() returns the
+        // current size in pixels.
+        int width = 540, height = 960;
+        std::string icon; // window icon: a PNG file in the program's folder
+        double dpi = 0;   // pixel density of the display; 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
-        bool stepped = false;   // true: game time and wall clock advance only in step()
-        std::uint64_t seed = 0; // 0: from the system's entropy
+        bool stepped = false;   // true: wallClock() follows game time, which advances only in step()
+        std::uint64_t seed = 0; // seed of the random number generators; 0: choose a random seed
         std::vector<std::string> arguments;
     };
 
-    // Returns false if nothing can be displayed, or if the game is already running. A running game comes to the front and
-    // receives the arguments, see handedOver().
+    // Returns false if nothing can be displayed, or if another process already runs the game for the same player. That process
+    // then comes to the front and receives the arguments, see handedOver().
     bool start(const Options& options);
-    bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to the running game
-    int run();                                      // returns the exit code when the game ends
-    void exit(int code = 0);                        // ends the game after the current frame
+    bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to the other process
+    int run();                                      // runs the game until it ends, then returns the exit code
+    void exit(int code = 0);                        // ends the game at the end of the current game step
     bool exiting() const { return exiting_; }
     const Options& options() const { return options_; }
 
-    bool active() const { return active_; }
-    bool hasFocus() const { return hasFocus_; } // false: another window has the focus; the game's window may still be visible
-    // Stops frames, clocks and drawing until startEngine(). The game calls it when it goes to the background.
+    bool active() const { return active_; } // false: the game is in the background
+    // true if the game window has the keyboard focus. A window without focus may still be visible, so the game stays active.
+    bool hasFocus() const { return hasFocus_; }
+    // Stops per-frame listeners, clocks and drawing until startEngine() is called.
     void stopEngine();
     void startEngine();
     bool engineRuns() const { return engineRuns_; }
-    void keepAwake(bool on);       // true: no screen saver; used while loading and playing
-    void runInBackground(bool on); // true: frames continue while the game is in the background
+    void keepAwake(bool on);       // true: disables the screen saver; used while the game is loading
+    void runInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
-    // Runs one frame that advances the game by `time`, and draws it if `draw` is true. run() calls it; tests and the test driver
-    // call it directly.
+    // Runs one game step, which advances game time by `time`. Then draws a frame if `draw` is true. run() calls this function;
+    // tests and the test driver call it directly.
     void step(bool draw = false, Ticks time = ticksPerFrame);
-    // Runs frames until no request or file write is pending.
+    // Runs game steps until no request or file write is pending.
     void settle();
-    // Runs frames without delay until `seconds` of game time have passed. Waits for pending requests and file writes before each
-    // frame; game time does not advance while it waits.
+    // Runs game steps without delay until `seconds` of game time have passed. Before each step, waits for all pending requests
+    // and file writes. Game time does not advance during this wait.
     void pass(double seconds);
-    // Events of the window system. Window calls these functions; tests call them to simulate an event.
+    // The runtime calls most of the following functions when the window system sends an event. Tests call them to simulate an
+    // event.
     void background();
     void foreground();
     void focus(bool on);
-    void key(const std::string& name); // "back", "menu"
+    void key(const std::string& name); // name: "back" or "menu"
     void invoke(const std::vector<std::string>& arguments);
+    // `width` and `height` are in pixels. If `dpi` is 0, the pixel density stays as it is.
     void resize(int width, int height, double dpi = 0);
     void toFront();     // brings the window to the front, even if it is minimised
-    void close();       // the window's close button: sends DEACTIVATE, then ends the game
-    void loseContext(); // replaces the graphics context by a new one, as a mobile device may do at any time
+    void close();       // called for the window's close button: sends DEACTIVATE, then ends the game
+    void loseContext(); // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
 
 private:
     friend App& app();
@@ -93,7 +101,7 @@ private:
     std::unique_ptr<Doorbell> doorbell_;
     std::unique_ptr<Window> window_; // null if the game runs without a window
     Options options_;
-    std::vector<Value> invocations_; // arguments of INVOKE events that had no listener yet
+    std::vector<Value> invocations_; // data of the INVOKE events that are waiting for a listener
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
     bool exiting_ = false, left_ = false, handedOver_ = false;
@@ -103,8 +111,8 @@ private:
 class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
-    std::string name;     // "back", "menu"
-    bool handled = false; // set it to true to prevent the system's default action; desktop systems have no default action
+    std::string name;     // "back" or "menu"
+    bool handled = false; // a listener sets this to true to prevent the system's default action; desktops have none
 };
 
 App& app();

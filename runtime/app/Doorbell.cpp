@@ -16,13 +16,15 @@ namespace {
 
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
-constexpr timeval patience{5, 0}; // seconds; a game that is loading a screen answers late
+// The second process waits up to 5 seconds for an answer, because a game that is loading a screen answers late.
+constexpr timeval patience{5, 0};
 
 void closeIfOpen(int& descriptor) {
     if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
 }
 
-// Calls bind or connect. A socket's path is limited to 107 bytes, so a long folder name is replaced by /proc/self/fd/<number>.
+// Calls bind() or connect() for the socket file in `folder`. A socket's path is limited to 107 bytes, so the address contains
+// /proc/self/fd/<number> instead of the folder's name, which may be longer.
 template <class Call>
 bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
@@ -39,7 +41,7 @@ bool reach(Call call, int socket, const std::string& folder) {
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
 
-// Each argument ends with a null byte. An empty argument ends the list.
+// Joins the arguments into one message. Each argument ends with a null byte. An empty argument ends the list.
 std::string packed(const Doorbell::Arguments& arguments) {
     std::string call;
     for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
@@ -74,7 +76,7 @@ std::optional<Doorbell::Arguments> Doorbell::answer() {
     if (caller_ < 0) return {};
     std::string call(longestCall, '\0');
     const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
-    if (length < 0 && errno == EAGAIN) return {}; // connected, but nothing was sent yet
+    if (length < 0 && errno == EAGAIN) return {}; // the second process is connected, but has not sent its arguments yet
     const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(caller_);
     if (!heard) return {};

@@ -6,19 +6,22 @@
 
 namespace rt {
 
-// Passes the command-line arguments of a second start to the game that is already running, through a Unix socket in the player's
-// folder. Used only by App.
+// If the player starts the game while it is already running, the new process passes its command-line arguments to the running
+// process. Both use a Unix socket in the player's folder. Used only by App.
 class Doorbell {
 public:
     using Arguments = std::vector<std::string>;
 
-    explicit Doorbell(const std::string& folder); // starts to listen; if that fails, it logs a warning and answer() stays empty
+    // Starts listening in `folder`. If that fails, logs a warning, and answer() never returns arguments.
+    explicit Doorbell(const std::string& folder);
     Doorbell(const Doorbell&) = delete;
     Doorbell& operator=(const Doorbell&) = delete;
     ~Doorbell();
 
-    std::optional<Arguments> answer(); // returns the arguments if the game was started a second time; does not block
-    static bool ring(const std::string& folder, const Arguments& arguments); // true if a running game has received the arguments
+    // For the running process: returns the arguments of a new process; none: there is no new process. Does not block.
+    std::optional<Arguments> answer();
+    // For the new process: returns true if a running process has received the arguments.
+    static bool ring(const std::string& folder, const Arguments& arguments);
 
 private:
     std::string file_;

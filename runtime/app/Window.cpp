@@ -17,8 +17,9 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280;       // points at 96 dpi; in a smaller window, text is not readable
-constexpr double shareOfDisplay = 0.85; // leaves room for the title bar and the desktop's panel
+constexpr int smallestSide = 280; // points at 96 dpi; in a smaller window, text is not readable
+// The window may fill this part of the display's width and height. The rest is for the title bar and the desktop's panel.
+constexpr double shareOfDisplay = 0.85;
 
 struct KeyName {
     SDL_Keycode code;
@@ -29,7 +30,7 @@ constexpr KeyName keyNames[] = {
 };
 
 // Prefers X11, because Wayland does not report that a window was minimised, so the game would continue to run. If there is no X
-// server, SDL chooses the driver. The player can override both with SDL_VIDEODRIVER.
+// server, SDL chooses the driver. The player can choose another driver with the environment variable SDL_VIDEODRIVER.
 bool openVideo() {
     if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
@@ -38,8 +39,8 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// Returns the window's scale factor: the desktop's scale factor, or less if the display is too small. Ignores the space that the
-// desktop's panels take, because after a change of its scale factor KDE reports only half of the usable area until the next
+// Returns the scale factor of the window: the desktop's scale factor, or less if the display is too small. The function ignores
+// the space that the desktop's panels take. KDE reports that space wrongly after a change of the scale factor, until the next
 // login.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
@@ -54,11 +55,12 @@ Window::Window(const std::string& title, int width, int height) {
     // Without these hints, SDL may report touches as mouse events too, and mouse events as touches.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // the same for pens, if SDL 2 runs on top of SDL 3
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // do not report pens as touches; needed if SDL 2 runs on top of SDL 3
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    desktop::endOnlyWithServer(); // must run before SDL opens the display, because SDL keeps existing error handlers
+    // Must run before SDL opens the display, because the X server may reject some of the requests that SDL sends then.
+    desktop::endOnlyWithServer();
     if (!openVideo()) {
         log::error("No display: {}", SDL_GetError());
         return;
@@ -159,12 +161,14 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_SHOWN: return app.foreground();
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
-        case SDL_WINDOWEVENT_FOCUS_LOST: // the game gets no event if the mouse button is released over another window
-            pressed_ = false;
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+            pressed_ = false; // the game gets no event if the mouse button is released over another window
             return app.focus(false);
         case SDL_WINDOWEVENT_FOCUS_GAINED: return app.focus(true);
         case SDL_WINDOWEVENT_LEAVE:
-            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // a position outside all objects
+            // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any
+            // object.
+            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1});
             return;
         }
         return;
@@ -193,8 +197,8 @@ void Window::take(App& app, const SDL_Event& event) {
     }
 }
 
-// A fast mouse moves many times per frame. Only its last position is sent to the stage: at the end of the frame's events, or
-// before the next press or release.
+// A pressed mouse or a finger may move many times in one game step. Only the last position is sent to the stage, either after all
+// window events of the step or just before another kind of touch event.
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
@@ -213,7 +217,8 @@ void Window::sendMoves() {
     for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
 }
 
-// The system's finger ids can be any number. On the stage, a finger gets the lowest free number, starting with 1.
+// Returns the finger's id on the stage. The system's finger ids can be any number. On the stage, each finger gets the lowest free
+// number, starting with 1.
 int Window::fingerOf(std::int64_t systemId, bool ended) {
     constexpr std::int64_t free = -1;
     auto place = std::ranges::find(fingers_, systemId);

@@ -14,7 +14,7 @@ namespace rt {
 class App;
 class Bitmap;
 
-// The system's window. Forwards its events to the app and the stage. Used only by App.
+// The game window on the desktop. Forwards window events to the app and the stage. Used only by App.
 class Window {
 public:
     Window(const std::string& title, int width, int height); // size in points, reduced if the display is too small
@@ -27,7 +27,7 @@ public:
     SDL_Window* handle() const { return window_; }
     int pixelWidth() const;
     int pixelHeight() const;
-    double dpi() const; // 0: unknown
+    double dpi() const; // pixel density of the display; 0: unknown
     void setPixelSize(int width, int height);
     void setIcon(const Bitmap& icon);
     void show(); // call it when the game is ready to draw
@@ -36,8 +36,8 @@ public:
     bool takeUncovered(); // true if the window's contents were lost since the last call and must be drawn again
     double secondsSinceEvent() const;
 
-    void pump(App& app);             // handles all events since the last call
-    void await(double milliseconds); // waits for the next event, at most this long
+    void pump(App& app);             // handles all window events since the last call
+    void await(double milliseconds); // waits until the next window event, but not longer than this
 
 private:
     void take(App& app, const SDL_Event& event);
@@ -49,7 +49,7 @@ private:
 
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids of the fingers; a finger's index + 1 is its id on the stage
-    std::vector<std::pair<int, Point>> moves_; // the latest move of each finger, if it was not yet sent to the stage
+    std::vector<std::pair<int, Point>> moves_; // new positions of fingers that were not yet sent to the stage
     std::uint64_t lastEvent_ = 0;              // SDL_GetTicks64 at the last window event
     bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
 };

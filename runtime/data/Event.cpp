@@ -10,7 +10,7 @@ namespace rt {
 
 namespace {
 
-// Base class that registers every list of listeners, so that census::listeners() can count them.
+// Base class of the lists of listeners. Registers every list, so that census::listeners() can count the listeners.
 struct Counted {
     static std::unordered_set<const Counted*>& all() {
         // Never deleted, because a dispatcher may be destroyed after all other static objects.
@@ -65,8 +65,8 @@ struct Dispatcher::Listeners final : Counted {
         untidy = false;
         const auto firstGone =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
-        // Deleting a handler may destroy objects whose destructors use this list again. So the removed listeners are first taken
-        // out of the list, and only deleted at the end of this function.
+        // Deleting a handler may destroy objects whose destructors use this list. So the removed listeners are first moved to
+        // `gone`, and deleted only at the end of this function.
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
                                                           std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
@@ -95,7 +95,8 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
         for (const auto& listener : listeners_->list)
             if (listener->key == key && listener->owner == ref && listener->hears(type)) return listener->id;
     }
-    // Now and then, listeners are deleted whose owners have ended without unsubscribing. Otherwise the list would keep growing.
+    // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
+    // not keep growing.
     if (listeners_->list.size() >= listeners_->sweepAt) {
         listeners_->untidy = true;
         listeners_->tidy();
@@ -133,8 +134,8 @@ bool Dispatcher::hears(std::string_view type) const {
 }
 
 void Dispatcher::dispatch(Event& event) {
-    // A listener may forward its event to another dispatcher, which then becomes the event's target. Afterwards, the event gets
-    // its previous target back.
+    // A listener may forward its event to another dispatcher, which becomes the event's target. When that dispatcher has
+    // finished, restore the previous target.
     Dispatcher* const target = std::exchange(event.target, this);
     notify(event);
     event.target = target;

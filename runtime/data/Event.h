@@ -27,9 +27,10 @@ public:
     Dispatcher* target = nullptr;  // the object on which dispatch() was called
     Dispatcher* current = nullptr; // the object whose listener is running
 
-    // The event does not reach any further object. The current object's other listeners still run.
+    // A listener calls stop() to keep the event from reaching further objects. The other listeners of the current object still
+    // run.
     void stop() { stopped_ = true; }
-    // No further listener runs.
+    // A listener calls stopAtOnce() to keep the event from reaching any further listener.
     void stopAtOnce() { stopped_ = cut_ = true; }
     bool stopped() const { return stopped_; }
     bool cut() const { return cut_; }
@@ -39,9 +40,10 @@ private:
     bool cut_ = false;
 };
 
-// Calls its listeners synchronously, in order of subscription. Subscribing the same member function of the same owner to the same
-// event type again has no effect. A listener that is added during a dispatch does not get that event. A removed listener never
-// runs again, and a listener whose owner has ended is dropped. A listener may dispatch other events or destroy the dispatcher.
+// Sends events to its listeners. It calls them synchronously, in order of subscription. Subscribing the same member function of
+// the same owner to the same event type again has no effect. A listener that is added during a dispatch does not receive that
+// event. A listener that was removed, or whose owner has ended, is never called again. A listener may dispatch other events or
+// destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;
@@ -53,7 +55,7 @@ public:
     ~Dispatcher() override;
 
     // Example: on(type, this, &Panel::onScore). The handler takes no argument, an Event& or a reference to a class derived from
-    // Event. In the last case, it is not called for events of other classes.
+    // Event. A handler for a derived class is not called for events of other classes.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
         return subscribe(type, owner, keyOf(method),
@@ -70,8 +72,8 @@ public:
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base>
     void off(std::string_view type, T* owner, R (Base::*method)(Arg...)) { unsubscribe(type, owner, keyOf(method)); }
-    void off(std::string_view type, Owner* owner); // all listeners of this owner for this type
-    void off(std::string_view type);               // all listeners for this type
+    void off(std::string_view type, Owner* owner); // removes all listeners of this owner for this type
+    void off(std::string_view type);               // removes all listeners for this type
     void off(Id id);
     void offAll();
     bool hears(std::string_view type) const;
@@ -87,8 +89,8 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    // Identifies a member function. The pointer's type is part of the key, because pointers to virtual functions of two classes
-    // may have the same bytes.
+    // Identifies a member function by the type and the bytes of its pointer. The bytes alone are not enough, because pointers to
+    // virtual functions of two classes may have the same bytes.
     struct Key {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};

@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` tells both in which
-// callback the exception was thrown.
+// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` names the callback that
+// has thrown the exception.
 void reportEscaped(const std::string& where);
 
 // Runs a callback. If it throws, reports the exception and returns false, so that the rest of the frame still runs.
@@ -21,6 +21,7 @@ bool guarded(const char* where, Call&& call) {
     }
 }
 
+// Sets the function that receives every exception that a callback has thrown. `what` is the exception's message.
 void setErrorHandler(std::function<void(const std::string& where, const std::string& what)> handler);
 
 } // namespace rt

@@ -20,7 +20,7 @@ public:
     bool number_integer(number_integer_t value) override { return addWhole(value); }
     bool number_unsigned(number_unsigned_t value) override { return addWhole(value); }
     bool number_float(number_float_t value, const string_t& text) override {
-        const bool isWhole = text.find_first_of(".eE") == text.npos; // an integer that is too long for 64 bits
+        const bool isWhole = text.find_first_of(".eE") == text.npos; // true: an integer that does not fit into 64 bits
         return isWhole ? add(text) : add(value);
     }
     bool string(string_t& value) override { return add(std::move(value)); }
@@ -46,7 +46,7 @@ private:
     // Limits the nesting, because destroying a deeply nested Value would overflow the stack. Real data is far below this limit.
     static constexpr std::size_t deepest = 500;
 
-    // Integers that are too large for an exact double are kept as text, because they are usually ids of players.
+    // Integers that a double cannot store exactly are kept as text, because they are usually ids of players.
     template <class Whole>
     bool addWhole(Whole value) {
         const double number = double(value);
@@ -78,10 +78,11 @@ private:
     }
 
     std::vector<Value> open_;
-    std::vector<std::string> keys_; // for each open record: the key of its next member
+    std::vector<std::string> keys_; // parallel to open_: the key of the record's next member; unused for lists
 };
 
-// Returns 0xD800 if an escaped high surrogate begins at `at`, 0xDC00 if an escaped low surrogate begins there, and otherwise 0.
+// Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low
+// surrogate, and otherwise 0.
 unsigned halfAt(std::string_view text, std::size_t at) {
     if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
     unsigned unit = 0;

@@ -4,7 +4,8 @@
 #include <functional>
 #include <string>
 
-// The runtime's log messages. The game redirects them to its own log with setSink().
+// The runtime's log messages. The game redirects them to its own log with setSink(). Call these functions only on the game's
+// thread. Other threads send their messages through mailbox::report().
 namespace rt::log {
 
 enum class Level { Info, Warning, Error };

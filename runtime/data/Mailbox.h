@@ -2,18 +2,19 @@
 
 #include <functional>
 
-// Brings results from other threads to the game's thread. For example, a finished request or file write posts a function here.
-// The frame loop calls the posted functions at the start of the next frame, in the order of posting.
+// Brings results from other threads to the game's thread. For example, when a request or a file write has finished, its thread
+// posts a function. The main loop soon calls this function on the game's thread. Functions are called in the order in which they
+// were posted.
 namespace rt::mailbox {
 
-// Announces one call of post(). So the app can wait for the result while game time stands still.
+// Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.
 void expect();
-void post(std::function<void()> letter);   // thread-safe; the function never runs inside this call
-void report(std::function<void()> letter); // like post(), but without an earlier expect(), for example to report progress
-bool waiting();                            // true if a result is still expected, or is posted but not yet delivered
+void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
+void report(std::function<void()> letter); // like post(), but was not announced with expect(); used for progress and log messages
+bool waiting();                            // true if an announced result is missing, or if a posted function was not yet called
 void awaitAll();                           // blocks until all announced results are posted
 void awaitNext(double realSeconds);        // blocks until an announced result is posted, or until the timeout
-void deliver();                            // for the frame loop: calls the functions posted so far and catches their exceptions
-void clear();                              // at the end of the program: drops everything that is not yet delivered
+void deliver();                            // for the main loop: calls all posted functions and catches their exceptions
+void clear();                              // for shutDown(): drops all posted functions without calling them
 
 } // namespace rt::mailbox

@@ -7,13 +7,13 @@ namespace rt {
 
 class Owner;
 
-// Tells whether an owner is still alive. Keep an OwnerRef instead of a raw pointer if the owner may be destroyed first.
+// Tells whether an owner is still alive. An OwnerRef stays valid after the owner was destroyed, unlike a raw pointer.
 class OwnerRef {
 public:
     OwnerRef() = default;
     bool alive() const { return life_ && *life_; }
     explicit operator bool() const { return alive(); }
-    // true if both refer to the same owner, even if that owner has ended
+    // true if both objects refer to the same owner, even if that owner has ended
     bool operator==(const OwnerRef&) const = default;
 
 private:
@@ -50,12 +50,12 @@ inline OwnerRef refOf(const Owner* owner) {
     return owner ? owner->ref() : OwnerRef();
 }
 
-// Keeps an object in memory until the end of the frame. Pass the last pointer to an object here instead of dropping it, because
-// one of the object's own functions may still be running.
+// Keeps an object in memory until the end of the game step. If you hold the last pointer to an object and one of the object's
+// functions may still be running, pass the pointer to releaseLater() instead of dropping it.
 void releaseLater(std::shared_ptr<const void> object);
-void releaseNow(); // for the frame loop: frees the objects that were passed to releaseLater()
+void releaseNow(); // for the main loop: frees the objects that were passed to releaseLater()
 
-// A pointer that becomes null when the object ends.
+// A pointer to an object derived from Owner. Becomes null when the object ends.
 template <class T>
 class Weak {
 public:

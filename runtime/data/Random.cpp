@@ -5,7 +5,7 @@
 namespace rt {
 
 namespace {
-// Makes the next 64 bits from a seed and changes the seed (SplitMix64). Similar seeds give very different results.
+// Returns the next 64 random bits for a seed and advances the seed (SplitMix64). Similar seeds give very different results.
 std::uint64_t grow(std::uint64_t& seed) {
     std::uint64_t z = seed += 0x9e3779b97f4a7c15;
     z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
@@ -34,8 +34,8 @@ double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
 
 int Random::below(int count) {
     if (count < 1) return 0;
-    // Uses only random numbers below the largest multiple of `count` up to 2^32. With higher numbers, the remainder would give
-    // small results more often.
+    // Use only random numbers below the largest multiple of `count` that is not above 2^32. If higher numbers were used too,
+    // small results would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t fair = range - range % std::uint64_t(count);
     std::uint64_t drawn = bits() >> 32;

@@ -12,12 +12,12 @@ public:
     void reseed(std::uint64_t seed);
     std::uint64_t bits();
     double unit();                           // 0 <= x < 1
-    int below(int count);                    // 0 .. count - 1, uniform; 0 when count < 1
+    int below(int count);                    // 0 to count - 1, all equally likely; 0 if count < 1
     double between(double low, double high); // low <= x < high
     bool chance(double probability) { return unit() < probability; }
 
     template <class List>
-    void shuffle(List& list) { // uniform
+    void shuffle(List& list) { // all orders are equally likely
         for (std::size_t i = list.size(); i > 1; --i) std::swap(list[i - 1], list[std::size_t(below(int(i)))]);
     }
 
@@ -25,8 +25,8 @@ private:
     std::uint64_t state_[4]{};
 };
 
-Random& rules();                     // for everything that can change the outcome of a level
-Random& looks();                     // for particles, idle animations and other effects that never change the outcome
-void seedRandom(std::uint64_t seed); // seeds both generators
+Random& rules();                     // generator for everything that can change the outcome of a level
+Random& looks();                     // generator for particles, idle animations and other effects that never change the outcome
+void seedRandom(std::uint64_t seed); // seeds rules() and looks()
 
 } // namespace rt

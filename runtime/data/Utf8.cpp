@@ -9,8 +9,8 @@ namespace {
 
 constexpr char32_t damaged = 0xFFFD;
 
-// Reads one character and moves `at` behind it. If the bytes are invalid, returns U+FFFD. In this case, `at` moves behind the
-// bytes that look like the beginning of a valid character, but at least by one byte.
+// Reads the character at the position `at` and moves `at` to the next character. If the bytes are invalid, returns U+FFFD and
+// skips the bytes that look like the beginning of a valid character, but at least one byte.
 char32_t next(std::string_view text, std::size_t& at) {
     const auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const unsigned lead = byte(at++);
@@ -89,7 +89,7 @@ std::string upper(std::string_view text) { return mapped(text, g_unichar_toupper
 std::string lower(std::string_view text) { return mapped(text, g_unichar_tolower); }
 
 bool lessUtf16(std::string_view a, std::string_view b) {
-    // UTF-16 order differs from code point order in one case only: characters from U+10000 on come before U+E000 to U+FFFF.
+    // UTF-16 order differs from code point order in only one way: characters from U+10000 upwards come before U+E000 to U+FFFF.
     const auto order = [](char32_t c) { return std::pair(c < 0xE000 ? 0 : c >= 0x10000 ? 1 : 2, c); };
     std::size_t i = 0, j = 0;
     while (i < a.size() && j < b.size()) {

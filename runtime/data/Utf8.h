@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-// Text functions that count characters, not bytes. Invalid UTF-8 is never rejected, but read as U+FFFD.
+// Functions for UTF-8 texts. Positions and lengths are numbers of characters, not bytes. Invalid bytes are read as U+FFFD.
 namespace rt::utf8 {
 
 std::vector<char32_t> decode(std::string_view text);

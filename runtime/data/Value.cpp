@@ -13,13 +13,14 @@ struct Value::ListData {
 };
 
 // Short records are searched from front to back. Longer records have a hash table, because some have thousands of members, for
-// example the record with all texts of a language. The table is rebuilt when members have changed their positions.
+// example the record with all texts of a language.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
-    // The hash table. A slot contains a member's position + 1, or 0 if the slot is free. find() rebuilds an empty table.
+    // The hash table. A slot contains a member's position + 1, or 0 if the slot is free. The table is emptied when it is too
+    // small or when a member is removed. The next call of find() then rebuilds it.
     std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {
@@ -75,15 +76,15 @@ std::optional<double> readNumber(std::string_view text) {
 std::string writeNumber(double number) {
     if (std::isnan(number)) return "NaN";
     if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
-    if (number == 0) return "0"; // also for -0
+    if (number == 0) return "0"; // -0 is also written as 0
     const double size = std::abs(number);
     const auto format = size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
     char buffer[64];
     return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
 }
 
-// Converts a number to an integer and clamps it to the type's range. The check of the upper limit uses -min instead of max,
-// because a double cannot hold the largest 64-bit integer exactly.
+// Converts a number to an integer type and clamps it to the range of that type. NaN gives the fallback. The upper limit is
+// written as -min, because a double cannot store the largest 64-bit integer exactly.
 template <class Integer>
 Integer within(double number, Integer fallback) {
     using Limits = std::numeric_limits<Integer>;

@@ -12,9 +12,9 @@
 
 namespace rt {
 
-// A dynamically typed value, for data that is received or saved. Lists and records keep their order and are shared: a copy of a
-// Value refers to the same list or record. So even the list of a `const Value&` can be changed through a copy. `copy()` makes a
-// deep copy. A function that changes the list or record of a parameter takes the Value by value, or says so in its comment.
+// A dynamically typed value, for data that is received or saved. Lists and records keep their order. Copies of a Value share the
+// same list or record, so even the list of a `const Value&` can be changed through a copy. `copy()` makes a deep copy. A function
+// that changes the list or record of a parameter takes the parameter by value, or says so in its comment.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
@@ -46,7 +46,7 @@ public:
     Type type() const;
     bool isAbsent() const { return type() == Type::Absent; }
     bool isNull() const { return type() == Type::Null; }
-    bool exists() const { return type() > Type::Null; } // neither absent nor null
+    bool exists() const { return type() > Type::Null; } // true if the value is neither absent nor null
     bool isBoolean() const { return type() == Type::Boolean; }
     bool isNumber() const { return type() == Type::Number; }
     bool isText() const { return type() == Type::Text; }
@@ -54,8 +54,9 @@ public:
     bool isList() const { return type() == Type::List; }
     bool isRecord() const { return type() == Type::Record; }
 
-    // These functions never fail: for a value of another type they return the fallback. `number()` also reads a number from a
-    // text, and `text()` also converts a number to text. `boolean()` returns false for 0, "", "0" and "false".
+    // The following functions never fail. If the value has another type and cannot be converted, they return the fallback.
+    // `number()` also reads a number from a text, and `text()` also converts a number to text. `boolean()` also accepts numbers
+    // and texts: 0, "", "0" and "false" are false.
     bool boolean(bool fallback = false) const;
     double number(double fallback = 0) const;
     int integer(int fallback = 0) const; // rounded towards zero and clamped to the range of int
@@ -63,8 +64,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Lists and records. Reading a missing element returns an absent value. Writing an element or member to a value of another
-    // type first replaces that value with an empty list or record.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. If the value has another
+    // type, the functions that write an element or member first replace it with an empty list or record.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 

@@ -9,7 +9,9 @@ namespace rt::xml {
 
 namespace {
 
-constexpr int deepest = 500; // limits the recursion that creates and destroys elements; real files are far below
+// Limits how deeply elements may be nested, because elements are created and destroyed recursively. Real files are far below this
+// limit.
+constexpr int deepest = 500;
 
 std::string trimmed(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";

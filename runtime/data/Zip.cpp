@@ -30,14 +30,15 @@ bool staysInside(std::string_view name) {
     return true;
 }
 
-// Compares the limit with the bytes that are really unpacked, because the size stated in the archive may be false.
+// Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes. Counts the
+// bytes that are really unpacked, because the size stated in the archive may be false.
 bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
     char buffer[1 << 16];
     for (;;) {
         const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);
-        if (got == 0) return true; // the end of the file; its checksum is correct
+        if (got == 0) return true; // the end of the file; libzip has checked the checksum
         if (got < 0 || data.size() + std::size_t(got) > limit) return false;
         data.append(buffer, std::size_t(got));
     }
@@ -46,7 +47,7 @@ bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& 
 Handle<zip_t> open(std::string_view bytes) {
     Handle<zip_source_t> source(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr));
     Handle<zip_t> archive(source ? zip_open_from_source(source.get(), ZIP_RDONLY, nullptr) : nullptr);
-    if (archive) source.release(); // the archive owns it now
+    if (archive) source.release(); // the archive now owns the source
     return archive;
 }
 
@@ -86,7 +87,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 std::string write(const std::vector<Entry>& entries) {
     const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
-    zip_source_keep(target.get()); // closing the archive releases one reference; the other is needed to read the result
+    zip_source_keep(target.get()); // closing the archive releases one reference; the second one is needed to read the result
     Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
     if (!archive) {
         zip_source_free(target.get());

@@ -8,18 +8,19 @@
 namespace rt::zip {
 
 struct Entry {
-    // The relative path as stored in the archive, with "/" as separator. It never leads out of the target folder.
+    // Relative path, with "/" as separator. Paths returned by `read` never lead out of the target folder.
     std::string name;
     std::string data;
     bool folder = false;
 };
 
-// Unpacks the whole archive into memory and skips entries whose path would lead out of the target folder. None if the archive is
-// damaged or has more than `limit` bytes when unpacked.
+// Unpacks the whole archive into memory. Skips entries whose path would lead out of the target folder. Returns none if the
+// archive is damaged, or if the unpacked files have more than `limit` bytes together.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
-// Returns the names of all entries as stored, including the entries that `read` skips; none: this is not a ZIP archive. For
-// callers that reject the whole archive because of one bad name.
+// Returns the names of all entries in the archive, including those that `read` skips; none: this is not a ZIP archive. Use it if
+// one bad name is a reason to reject the whole archive.
 std::optional<std::vector<std::string>> names(std::string_view archive);
-std::string write(const std::vector<Entry>& entries); // the same entries always give the same bytes
+// Returns the bytes of a new archive; empty: an error has occurred. The same entries always give the same bytes.
+std::string write(const std::vector<Entry>& entries);
 
 } // namespace rt::zip

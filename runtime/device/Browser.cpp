@@ -16,7 +16,7 @@ namespace rt::desktop {
 
 namespace {
 
-// Starts a program of the system without a shell and does not wait for it to end. The program's output is discarded.
+// Starts a program of the system, without a shell, and does not wait until the program ends. The program's output is discarded.
 bool launch(std::vector<std::string> words) {
     static std::vector<pid_t> started;
     std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
@@ -49,6 +49,7 @@ bool isAllowed(const std::string& url) {
                          strncasecmp(url.c_str(), "mailto:", 7) == 0);
 }
 
+// Shows pages in the player's browser, where the game has no control over them.
 class Pages : public devices::WebView {
 public:
     bool supported() const override { return true; }
@@ -69,7 +70,7 @@ public:
     }
     void stop() override {}
     void back() override {
-        if (canGoBack()) history_.pop_back(); // the page in the player's browser does not change
+        if (canGoBack()) history_.pop_back(); // the player's browser still shows the same page
     }
     bool canGoBack() const override { return history_.size() > 1; }
     std::string location() const override { return history_.empty() ? std::string() : history_.back(); }
@@ -82,7 +83,7 @@ private:
 
 bool openInBrowser(const std::string& url) {
     if (isAllowed(url)) return launch({"xdg-open", url});
-    log::error("Links of this kind are not opened: {}", withoutQuery(url));
+    log::error("This kind of link is not allowed: {}", withoutQuery(url));
     return false;
 }
 
@@ -90,7 +91,7 @@ bool writeLetter(const std::string& to, const std::string& subject, const std::s
                  const std::vector<std::string>& attachments) {
     std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
-    // "mailto:" also keeps xdg-email from reading the address as an option.
+    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
     words.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
     return launch(std::move(words));
 }

@@ -3,7 +3,7 @@
 #include <gio/gio.h>
 #include <memory>
 
-// Calls services of the desktop over D-Bus. Only .cpp files of the runtime may include this header.
+// Calls services of the desktop over D-Bus. Only .cpp files of the runtime may include this header, because it includes GLib.
 namespace rt::desktop {
 
 struct Unref {
@@ -17,10 +17,10 @@ using Handle = std::unique_ptr<T, Unref>;
 struct Service {
     const char* name;
 
-    // Calls a method and returns its result; null: the call failed. Blocks for at most half a second. Takes ownership of
-    // `arguments` if they are a floating reference.
+    // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second. Takes
+    // ownership of `arguments` if this is a floating reference, as returned by g_variant_new().
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
-    bool answers(const char* path) const; // true if the service runs or the desktop could start it
+    bool answers(const char* path) const; // true if the service responds; the desktop starts it if necessary
 };
 
 GDBusConnection* sessionBus(); // null: there is no desktop session

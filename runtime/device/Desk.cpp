@@ -20,7 +20,7 @@ public:
     void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                std::function<void(int button)> answered) override {
         const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
-            alerts_.pop_back(); // always the last alert, because it covers all others
+            alerts_.pop_back(); // the player can only close the last alert, because it covers all others
             if (Owner* asking = owner.get())
                 timers().after(0, asking, [answered, button] {
                     if (answered) answered(button);
@@ -46,7 +46,7 @@ public:
     void collectGarbage() override { malloc_trim(0); }
 
 private:
-    std::vector<std::shared_ptr<AlertBox>> alerts_; // the last one is on top
+    std::vector<std::shared_ptr<AlertBox>> alerts_; // open alerts; the last alert is on top
 };
 
 } // namespace

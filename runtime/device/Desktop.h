@@ -2,25 +2,27 @@
 
 #include "runtime/device/Device.h"
 
-// The device interfaces as implemented for desktop computers.
+// The implementations of the device interfaces for desktop computers.
 namespace rt::desktop {
 
 std::shared_ptr<devices::Facts> facts();
 std::shared_ptr<devices::Desk> desk();
 std::shared_ptr<devices::WebView> webView();
-std::shared_ptr<devices::WebView> ownWebView(); // null if the program hollyfen-web or a display is missing
+std::shared_ptr<devices::WebView> ownWebView(); // shows pages over the game; null: hollyfen-web or a display is missing
 std::shared_ptr<devices::Notifications> notifications();
 
-unsigned long systemWindow(); // the X11 id of the game's window; 0: the game does not use X11
-bool activateWindow();        // brings the game's window to the front, even if it is on another workspace; false: not on X11
-// Makes the process end immediately when the X server closes the connection, as at a logout. If the server only rejects a
-// request, the process goes on.
+unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
+// Brings the game window to the front, even if it is on another workspace. Returns false if the game does not use X11.
+bool activateWindow();
+// Sets error handlers for the connection to the X server. When the server closes the connection, for example at a logout, the
+// process ends immediately. When the server only rejects a request, the process continues.
 void endOnlyWithServer();
-// The scale factor that the desktop wants for everything that the game shows. 1 if the game does not use X11, because then the
-// desktop scales the window itself.
+// Returns the scale factor that the player has set for all programs on the desktop. Returns 1 if the game does not use X11,
+// because then the desktop scales the window.
 double scaleOfPoints();
 
-// Both functions start a program of the system and do not wait for it to end. They return false if it cannot be started.
+// The following functions start a program of the system and do not wait until it ends. They return false if the program cannot be
+// started.
 bool openInBrowser(const std::string& url); // http, https and mailto only
 bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
                  const std::vector<std::string>& attachments);

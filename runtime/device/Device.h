@@ -11,13 +11,13 @@
 
 namespace rt {
 
-// One small interface for each native feature of a device. Each has a version for desktop computers and a fake for tests
-// (device/Scripted.h). If a device lacks a feature, the interface's `supported()` returns false.
+// One small interface for each native feature of a device. Each interface has an implementation for desktop computers and a fake
+// for tests (device/Scripted.h). If a device lacks a feature, `supported()` returns false.
 namespace devices {
 
 struct Screen {
-    int width = 0, height = 0; // pixels, full screen
-    double dpi = 0;            // 0: unknown
+    int width = 0, height = 0; // size of the whole screen in pixels
+    double dpi = 0;            // pixel density; 0: unknown
 };
 enum class Orientation { Unknown, Upright, RotatedRight, RotatedLeft, UpsideDown, Flat };
 
@@ -29,14 +29,15 @@ public:
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
     virtual void turnScreen(Orientation orientation) = 0;
-    // Calls `notice` when the system is about to rotate the screen; the function returns true to prevent that.
+    // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
     virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0;
-    virtual std::string language() const = 0; // "en", "ru" ...
-    virtual std::string system() const = 0;   // name and version
+    virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
+    virtual std::string system() const = 0;   // name and version of the operating system
     virtual std::string model() const = 0;
-    virtual std::string deviceId() const = 0;    // stays the same until the operating system is reinstalled; not secret
-    virtual std::string hardwareId() const = 0;  // the number given by the manufacturer (a phone's IMEI); empty: none
-    virtual Value networkInterfaces() const = 0; // list of records: name, active, hardwareAddress ("0A:1B:..", may be missing)
+    virtual std::string deviceId() const = 0;   // stays the same until the operating system is reinstalled; not secret
+    virtual std::string hardwareId() const = 0; // serial number from the manufacturer, such as a phone's IMEI; empty: none
+    // List of records with `name`, `active` and `hardwareAddress`. The address looks like "0A:1B:2C:3D:4E:5F" and may be missing.
+    virtual Value networkInterfaces() const = 0;
 };
 
 // Services of the operating system: links, e-mail, alerts and memory.
@@ -44,30 +45,31 @@ class Desk {
 public:
     virtual ~Desk() = default;
     virtual bool openLink(const std::string& url) = 0; // http, https and mailto only; false: the link was not opened
-    // Opens a new e-mail in the player's mail program; false: that was not possible.
+    // Opens a new e-mail in the player's mail program. Returns false if the mail program cannot be started.
     virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
                             const std::vector<std::string>& attachments = {}) = 0;
-    // Shows a message box. `answered` is called in a later frame with the index of the pressed button.
+    // Shows a message box. When the player presses a button, `answered` is called with the button's index in a later game step.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                        Owner* owner, std::function<void(int button)> answered) = 0;
-    virtual std::vector<std::string> alertButtons() const = 0; // buttons of the topmost alert; empty: no alert is open
+    virtual std::vector<std::string> alertButtons() const = 0; // labels of the topmost alert's buttons; empty: no alert is open
     virtual bool answerAlert(int button) = 0;                  // for tests: presses a button of the topmost alert
     virtual void closeAlerts() = 0;                            // closes all alerts without calling `answered`
-    virtual void collectGarbage() = 0;
+    virtual void collectGarbage() = 0;                         // returns unused memory to the operating system
 };
 
-// Shows web pages over the game. hide() also deletes the history and cookies. If the program for this view is missing, pages open
-// in the system's browser.
+// Shows web pages over the game. hide() also deletes the history and cookies. On a desktop without the program hollyfen-web,
+// pages open in the player's browser, and inside() returns false.
 class WebView : public Dispatcher {
 public:
-    static constexpr const char* LOCATION_CHANGING = "locationChanging"; // data: url; Event::stop() keeps the page from loading
-    static constexpr const char* LOCATION_CHANGE = "locationChange";     // data: url
-    static constexpr const char* COMPLETE = "complete";
-    static constexpr const char* ERROR = "error"; // data: text
+    // Sent before a page is loaded. data: URL of the page. A listener can prevent loading with Event::stop().
+    static constexpr const char* LOCATION_CHANGING = "locationChanging";
+    static constexpr const char* LOCATION_CHANGE = "locationChange"; // data: URL of the new page
+    static constexpr const char* COMPLETE = "complete";              // the page has finished loading
+    static constexpr const char* ERROR = "error";                    // data: error message
     static constexpr const char* FOCUS_IN = "focusIn";
     static constexpr const char* FOCUS_OUT = "focusOut";
     virtual bool supported() const = 0;
-    virtual bool inside() const { return true; } // true: pages appear over the game; false: in the system's browser
+    virtual bool inside() const { return true; } // true: pages appear over the game; false: in the player's browser
     virtual void show(int x, int y, int width, int height) = 0;
     virtual void hide() = 0;
     virtual void load(const std::string& url) = 0;
@@ -79,24 +81,26 @@ public:
 
 class Notifications : public Dispatcher {
 public:
-    // The player has clicked a notification, and the game has come to the front. data: record with id, message
+    // Sent when the player has clicked on a notification. The game has already come to the front. data: record with the
+    // notification's `id` and `message`
     static constexpr const char* OPENED = "opened";
     virtual bool supported() const = 0;
-    // `atSeconds` is a time as returned by wallClock(). Replaces a scheduled notification with the same id.
+    // Shows a notification at `atSeconds`, a time as returned by wallClock(). If `repeatSeconds` is not 0, repeats it at this
+    // interval. Replaces a scheduled notification with the same id.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
                           double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
 
-// Push notifications. If the player started the game from a notification, OPENED is sent after the first call of `enroll`,
-// because no listener exists before. A link in the notification is passed to App::invoke.
+// Push notifications. If the player has started the game by clicking on a notification, OPENED is sent only after the first call
+// of `enroll`, because there are no listeners earlier. If a notification contains a link, the link is passed to App::invoke.
 class Push : public Dispatcher {
 public:
-    static constexpr const char* TOKEN = "token"; // data: text
-    static constexpr const char* REFUSED = "refused";
-    static constexpr const char* OPENED = "opened"; // data: record with the notification's `id`
+    static constexpr const char* TOKEN = "token";     // data: the token, a text
+    static constexpr const char* REFUSED = "refused"; // the device gives no token
+    static constexpr const char* OPENED = "opened";   // data: record with the notification's `id`
     virtual bool supported() const = 0;
-    virtual void enroll(const std::string& sender) = 0; // requests a token; called at the start, and again until a token arrives
+    virtual void enroll(const std::string& sender) = 0; // requests a token; call it again if no token has arrived
 };
 
 // A native module whose functions are called by name: store billing, social networks, game services, install referrer or
@@ -118,8 +122,8 @@ struct Device {
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 
-Device& device();                               // the desktop's device, or the one set by replaceDevice()
-void replaceDevice(std::optional<Device> with); // none: use the desktop's device again
+Device& device();                               // the interfaces for this desktop, or those set by replaceDevice()
+void replaceDevice(std::optional<Device> with); // for tests; none: use the interfaces for this desktop again
 void endDevice();                               // closes all alerts and cancels scheduled notifications
 
 } // namespace rt

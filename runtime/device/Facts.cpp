@@ -33,7 +33,7 @@ std::string hardwareAddress(const ifaddrs& link) {
 class Facts : public devices::Facts {
 public:
     devices::Screen screen() const override {
-        const App::Options& options = app().options(); // width and height follow the size of the window
+        const App::Options& options = app().options(); // these options contain the current size of the window
         SDL_DisplayMode monitor{};
         if (SDL_GetDesktopDisplayMode(0, &monitor) != 0) monitor = {};
         return {std::max(options.width, monitor.w), std::max(options.height, monitor.h), options.dpi};
@@ -48,7 +48,7 @@ public:
         SDL_Locale* locales = SDL_GetPreferredLocales();
         const std::string first = locales && locales->language ? locales->language : "";
         SDL_free(locales);
-        return first.size() == 2 ? first : "en"; // the locale "C" has no language
+        return first.size() == 2 ? first : "en"; // SDL reports no language for the locale "C"
     }
     std::string system() const override {
         utsname names;
@@ -59,8 +59,8 @@ public:
         return product.empty() ? "PC" : product;
     }
     std::string deviceId() const override {
-        // The machine id is confidential, so only a hash of it is returned. A container may have no machine id; then the host
-        // name is used.
+        // The machine id is confidential, so the function returns only a hash of it. In a container without a machine id, the
+        // host name is used instead.
         std::string number;
         for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
             if (number.empty()) number = firstLine(file);

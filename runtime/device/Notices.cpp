@@ -18,7 +18,7 @@ constexpr const char* name = "org.freedesktop.Notifications"; // both the servic
 constexpr const char* path = "/org/freedesktop/Notifications";
 constexpr Service service{name};
 
-// Notifications that the desktop shows while the game runs. When the game ends, scheduled notifications are lost.
+// Shows notifications on the desktop while the game runs. When the game ends, scheduled notifications are lost.
 class Notices : public devices::Notifications {
 public:
     ~Notices() override {
@@ -26,7 +26,7 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // checked only when needed, because this may start the service
+        if (!supported_) supported_ = service.answers(path); // not called earlier, because the call may start the service
         return *supported_;
     }
 
@@ -60,7 +60,8 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        // The timer may fire too early after the computer has slept, because timers then catch up with the missed time.
+        // The timer may fire too early. When the computer wakes, the game first schedules notifications, and only then advances
+        // game time by the time spent asleep.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
@@ -77,7 +78,7 @@ private:
             shown_[number] = Value::record({{"id", id}, {"message", notice.message}});
         }
         if (notice.repeat > 0) {
-            // Skips repetitions that were missed, for example while the computer slept.
+            // Skip repetitions that were missed, for example while the computer was asleep.
             const double missed = std::ceil((wallClock() - notice.at) / notice.repeat);
             planned_[id].at += notice.repeat * std::max(1.0, missed);
             plan(id);
@@ -116,7 +117,7 @@ private:
     mutable std::optional<bool> supported_;
     guint signal_ = 0;
     std::map<int, Notice> planned_;
-    std::map<guint32, Value> shown_; // by the desktop's number for the notification
+    std::map<guint32, Value> shown_; // data of the OPENED event, by the desktop's number for the notification
     TimerId listening_ = 0;
 };
 

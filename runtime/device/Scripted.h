@@ -4,7 +4,7 @@
 
 #include <map>
 
-// Fake devices for tests and the driver. Tests set what the fakes return, and read which calls the game has made.
+// Fake device interfaces for tests and the test driver. Tests set what the fakes return, and read which calls the game has made.
 namespace rt::scripted {
 
 struct Facts : devices::Facts {
@@ -48,8 +48,8 @@ struct Desk : devices::Desk {
     };
     std::vector<std::string> links;
     std::vector<Letter> letters;
-    std::vector<Alert> alerts; // open alerts; the last one is on top
-    bool opens = true;
+    std::vector<Alert> alerts; // open alerts; the last alert is on top
+    bool opens = true;         // false: links and e-mails cannot be opened
 
     bool openLink(const std::string& url) override;
     bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
@@ -64,10 +64,11 @@ struct Desk : devices::Desk {
 
 struct WebView : devices::WebView {
     std::vector<std::string> pages;   // the history; the last entry is the current page
-    std::vector<std::string> visited; // all pages ever visited; hide() does not clear this list
+    std::vector<std::string> visited; // all pages that were ever visited; hide() does not clear this list
     bool present = true, shown = false;
     Value answers = Value::record(); // what the simulated player does on each page; read by `visitor`
-    // Called with the address of each new page. Loads the page as a browser would, and may call go() to open the next one.
+    // Called with the address of each new page. The function loads the page as a browser would, and may call go() to open the
+    // next page.
     std::function<void(const std::string& url)> visitor;
 
     bool supported() const override { return present; }
@@ -102,7 +103,7 @@ struct Notifications : devices::Notifications {
 // Push notifications and the modules are unsupported unless a test sets `present`, as on a desktop.
 struct Push : devices::Push {
     bool present = false;
-    std::string token; // sent with TOKEN after enroll(); empty: TOKEN is not sent
+    std::string token; // the data of the TOKEN event after enroll(); empty: the event is not sent
     std::vector<std::string> senders;
 
     bool supported() const override { return present; }
@@ -113,13 +114,13 @@ struct Module : devices::Module {
     bool present = false;
     std::vector<std::pair<std::string, Value>> calls;
     std::function<Value(const std::string& function, const Value& arguments)> answer;
-    Value answers = Value::record(); // return values by function name; used instead of the result of `answer`
+    Value answers = Value::record(); // return values by function name; they take precedence over the result of `answer`
 
     bool supported() const override { return present; }
     Value call(const std::string& function, const Value& arguments) override;
 };
 
-// All fake devices. They replace the desktop's devices as long as this object exists, even if the game is restarted meanwhile.
+// All fake device interfaces. device() returns these fakes as long as this object exists, even if the test restarts the game.
 struct Set {
     std::shared_ptr<Facts> facts = std::make_shared<Facts>();
     std::shared_ptr<Desk> desk = std::make_shared<Desk>();

@@ -14,8 +14,9 @@
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-// Logs a request that the X server has rejected. Xlib calls this function on any thread, and the function must not send requests
-// to the server. Each message is logged only once, because the same request is often rejected many times.
+// Logs a request that the X server has rejected. Xlib may call this function on any thread, so the message is logged through the
+// mailbox. The function must not send requests to the server. Each message is logged only once, because the same request is often
+// rejected many times.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
     char request[128], reason[128];
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
@@ -41,8 +42,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// Sends the same request as a task bar when the player clicks on the window's entry. With SDL_RaiseWindow, many desktops would
-// leave the window in the background and only let its entry in the task bar blink.
+// Sends the same request as a task bar when the player clicks on a window there. SDL_RaiseWindow() is not enough: many desktops
+// would leave the window in the background and only let its button in the task bar blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();
@@ -74,9 +75,10 @@ bool rt::desktop::activateWindow() {
 #endif
 }
 
-// When the connection to the X server breaks, Xlib calls exit(), which would destroy static objects in an unsafe order.
-// endProcess() avoids this; everything important is already saved. By default, Xlib also ends the process when the server rejects
-// a request, for example if SDL asks for a monitor that was just unplugged.
+// By default, Xlib calls exit() when the connection to the X server breaks. This would destroy static objects in an unsafe order,
+// so the process ends with endProcess() instead. Changes since the last save are lost. By default, Xlib also ends the process
+// when the server rejects a request, for example if SDL asks for a monitor that was just unplugged. The game only logs such a
+// request.
 void rt::desktop::endOnlyWithServer() {
 #ifdef SDL_VIDEO_DRIVER_X11
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
@@ -84,9 +86,9 @@ void rt::desktop::endOnlyWithServer() {
 #endif
 }
 
-// X11 does not scale windows. Instead, desktops set a font DPI, and every program scales itself. The DPI that the display reports
-// is not used: many players do not want scaling on their high-resolution display, and projectors and virtual displays report a
-// wrong DPI or none.
+// X11 does not scale windows. Desktops set a font DPI, and every program scales its own window accordingly. The DPI that the
+// display reports is not used: many players do not want scaling on their high-resolution display, and projectors and virtual
+// displays report a wrong DPI or none.
 double rt::desktop::scaleOfPoints() {
     constexpr double usualDensity = 96;
     double density = 0;

@@ -21,15 +21,15 @@ extern char** environ;
 namespace rt::desktop {
 namespace {
 
-constexpr int channelOfProgram = 3; // the channel's file descriptor in hollyfen-web
-constexpr double listenEvery = 15;  // milliseconds
+constexpr int channelOfProgram = 3; // hollyfen-web uses this file descriptor to communicate with the game
+constexpr double listenEvery = 15;  // milliseconds between two checks for messages from hollyfen-web
 
 std::string programPath() {
     std::error_code ignored;
     return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("hollyfen-web");
 }
 
-// One process of hollyfen-web, from show() to hide(). Cookies and history are lost when it ends.
+// A process of hollyfen-web. It runs from show() to hide(). When the process ends, cookies and history are lost.
 class Program : public Owner {
 public:
     Program() {
@@ -40,7 +40,7 @@ public:
         posix_spawn_file_actions_adddup2(&files, ends[1], channelOfProgram);
         for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
-        // Other users can read the arguments of a process, so web addresses are sent through the channel instead.
+        // Web addresses are sent through the channel, not as arguments, because other users can read the arguments of a process.
         char* const arguments[] = {path.data(), nullptr};
         if (const int error = posix_spawn(&process_, path.c_str(), &files, nullptr, arguments, environ)) {
             log::error("Cannot start {}: {}", path, std::strerror(error));
@@ -64,7 +64,7 @@ public:
         flush();
     }
 
-    // Returns the next complete line from the program; none: no complete line has arrived.
+    // Returns the next line from the program; none: no complete line has arrived.
     std::optional<std::string> hear() {
         flush();
         char bytes[4096];
@@ -123,7 +123,7 @@ private:
         if (!showing || !program_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
-        app().key("back"); // like the Back key: closes the game's window around the page
+        app().key("back"); // the back key closes the dialog around the page
     }
 
     void obey(const std::string& line) {

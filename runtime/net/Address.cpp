@@ -40,7 +40,7 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Removes the character at `mark` and everything after it from the text. Returns what came after the mark.
+// Cuts the text off before the character at the position `mark`. Returns the part after this character.
 std::string cutAt(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);

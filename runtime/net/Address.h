@@ -7,7 +7,7 @@ namespace rt {
 
 class Value;
 
-// A URL, split into parts as browsers do it: "\" counts as "/", and text before an "@" does not belong to the host.
+// The parts of a URL. Splits the URL as browsers do: "\" counts as "/", and text before an "@" does not belong to the host.
 struct Address {
     std::string scheme, host; // in lower case
     std::string port;         // empty: the scheme's default port
@@ -15,11 +15,15 @@ struct Address {
 
     explicit Address(std::string_view url);
     bool isWebPage() const { return scheme == "http" || scheme == "https"; }
-    bool liesAt(const Address& place) const; // true: same scheme, host and port, and the path starts with that of `place`
-    bool keepsSecrets() const;               // true: nobody else can read the traffic (https, or a server on this machine)
+    // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
+    bool liesAt(const Address& place) const;
+    // true if nobody else can read what is sent to this address: with https, or if the server runs on this machine
+    bool keepsSecrets() const;
 };
 
-std::string withQuery(std::string_view url, const Value& variables); // appends the members of a record as a percent-encoded query
-Value variablesOf(std::string_view form);                            // parses a query or a fragment into a record of strings
+// Appends the members of the record `variables` to the URL as a percent-encoded query.
+std::string withQuery(std::string_view url, const Value& variables);
+// Parses a query or a fragment, such as "a=1&b=2", into a record of texts.
+Value variablesOf(std::string_view form);
 
 } // namespace rt

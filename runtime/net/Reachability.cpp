@@ -14,9 +14,9 @@ struct Reachability::State {
     TimerId timer = 0;
     RequestId polling = 0;
 
-    // The callback keeps the state alive, because `changed` may destroy the monitor.
+    // The callback of the request holds a pointer to the state, because `changed` may destroy the Reachability object.
     static void poll(const std::shared_ptr<State>& state, Owner* owner) {
-        if (state->polling != 0) return; // the last poll is still running
+        if (state->polling != 0) return; // the previous poll is still running
         state->polling = http().send(state->request, owner, [state](const HttpResult& result) {
             state->polling = 0;
             if (state->last == result.ok) return;
@@ -43,7 +43,7 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    if (!running()) return; // a monitor that is destroyed during shutdown must not start timers() and http() again
+    if (!running()) return; // during shutdown, the destructor must not create timers() and http() again
     timers().cancel(state_->timer);
     http().cancel(state_->polling);
 }

@@ -38,7 +38,8 @@ bool isLoopback(const sockaddr& address) {
     return address.sa_family == AF_INET6 && IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<const sockaddr_in6&>(address).sin6_addr);
 }
 
-// Refuses connections to other machines. libcurl also calls this function when it follows a redirect.
+// Opens a socket for libcurl, but refuses connections to other machines. libcurl also calls this function when it follows a
+// redirect.
 curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
     return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
                                      : CURL_SOCKET_BAD;
@@ -61,8 +62,8 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
-// Latest progress of a transfer. The mailbox holds at most one progress message per transfer. The message reads these values only
-// when it is delivered.
+// The latest progress of a transfer, shared by the transfer thread and the game's thread. The mailbox holds at most one progress
+// message per transfer. When the message is delivered, it reads the values from here.
 struct News {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false;
@@ -80,12 +81,12 @@ struct Transfers::Transfer {
     double told = 0;
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
-    // True if the URL leads to another machine although only this machine may be reached. Then not even the host's name is looked
-    // up.
+    // true if the URL leads to another machine, but only this machine may be reached. The transfer then fails without a DNS
+    // lookup.
     bool refused = false;
     bool once = false;
-    long sendings = 0;                 // how often the request was sent, including redirects; 0: no connection was made
-    char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; it may contain a proxy's password
+    long sendings = 0;                 // how often the request was sent, including redirects; 0: there was no connection
+    char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; may contain the password for a proxy
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
@@ -94,7 +95,7 @@ struct Transfers::Transfer {
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
-        // An https request may contain a form or a token. Do not follow a redirect that would send it unencrypted.
+        // An https request may contain secret data. Do not follow a redirect that would send this data unencrypted.
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
         // Use HTTP/1.1. If a host closes an idle connection just as the next request is sent, libcurl 7 repeats the request over
         // HTTP/1.1, but reports an error over HTTP/2.
@@ -118,8 +119,8 @@ struct Transfers::Transfer {
         set(CURLOPT_PREREQDATA, this);
         once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
         // If a reused connection is closed before any response, libcurl sends the request again, although the server may have
-        // processed it already. A request that must not be sent twice therefore opens a new connection. After a redirect, it only
-        // reuses a connection that was used less than two seconds ago.
+        // processed the request already. So a request that must not be sent twice opens a new connection. After a redirect, such
+        // a request may reuse a connection, but only if the connection was used less than two seconds ago.
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
             set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
@@ -144,8 +145,8 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // Called when a connection is ready, before the request is sent on it. This happens again after a redirect. If libcurl wants
-    // to repeat a request that may be sent only once, this function aborts it.
+    // libcurl calls this function each time before it sends the request, also after a redirect. If libcurl tries to repeat a
+    // request that must not be sent twice, this function aborts the request.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendings++;
@@ -320,7 +321,7 @@ void Transfers::finish(Transfer& transfer, int code) {
 }
 
 void Transfers::drop(Transfer& transfer) {
-    // Send an empty message instead of the result, so that the mailbox does not wait for this transfer any longer.
+    // The mailbox still expects a result for this transfer. Post an empty function, so that nobody waits for the result.
     mailbox::post([] {});
     remove(transfer);
 }

@@ -9,11 +9,11 @@
 
 namespace rt {
 
-// Runs all HTTP transfers on a separate thread, so that slow frames and downloads do not delay each other. Results and progress
-// return to the game's thread through the mailbox.
+// Runs all HTTP transfers on a separate thread, so that slow frames and downloads do not delay each other. The thread sends
+// results and progress to the game's thread through the mailbox.
 class Transfers {
 public:
-    // Called on the game's thread, possibly after the Transfers object was destroyed.
+    // These functions are called on the game's thread, possibly after the Transfers object was destroyed.
     struct Listener {
         void (*progress)(RequestId id, double received, double total);
         void (*outcome)(RequestId id, const HttpResult& result);
@@ -23,7 +23,7 @@ public:
     ~Transfers(); // cancels all transfers
 
     void start(RequestId id, HttpRequest request, bool loopbackOnly);
-    void cancel(RequestId id); // results that are already in the mailbox are still delivered
+    void cancel(RequestId id); // if the result is already in the mailbox, it is still delivered
 
 private:
     struct Transfer;
@@ -34,7 +34,7 @@ private:
     };
 
     void work();
-    bool takeOrders(); // starts and cancels transfers as requested; false: the thread must end
+    bool takeOrders(); // starts and cancels transfers as requested with start() and cancel(); false: the thread must end
     void finishDone();
     void finish(Transfer& transfer, int code);
     void drop(Transfer& transfer);
@@ -44,7 +44,7 @@ private:
 
     const Listener listener_;
     void* const multi_;                                        // libcurl's CURLM handle
-    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // used only by thread_
+    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // used only by thread_ while it is running
 
     std::mutex mutex_; // protects starts_, cancels_ and stopping_
     std::vector<Start> starts_;

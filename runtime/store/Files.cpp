@@ -27,16 +27,16 @@ namespace rt {
 
 namespace {
 
-// The extension of a file that is not completely written. If the game is killed, such a file remains until the same file is
-// written again.
+// The extension of a file that is not completely written. If the game is killed during a write, the incomplete file remains until
+// the same file is written again.
 constexpr std::string_view unfinished = ".part";
 
-// An error message; empty: success. The functions below return the message instead of logging it, because they may run on the
+// An error message; empty: success. The following functions return the message and do not log it, because they may run on the
 // writer's thread, where logging is not allowed.
 using Failure = std::string;
 
-// What a write waits for: the file is closed, its data is on the disk, or the data of all files is on the disk. Only data on the
-// disk survives a power cut.
+// Tells when a write counts as finished: when the file is closed, when its data is on the disk, or when the data of all files is
+// on the disk. Only data on the disk survives a power cut.
 enum class Until { Closed, OnTheDisk, AllOnTheDisk };
 
 bool reached(Until until, int file) {
@@ -85,7 +85,7 @@ public:
         jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});
         changed_.notify_all();
     }
-    // Waits for all pending writes to this path; if it is a folder, to all files in it.
+    // Waits for all pending writes to the file `path`. If `path` is a folder, waits for all pending writes in this folder.
     void finish(const std::string& path) {
         const auto touches = [&](const Job& job) {
             return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
@@ -138,7 +138,7 @@ private:
     std::condition_variable changed_;
     std::deque<Job> jobs_; // a deque, because references stay valid when jobs are added
     bool stopping_ = false;
-    // true if files with Sync::WithNext may not be on the disk yet; only `thread_` uses this member
+    // true if the data of a file with Sync::WithNext may not be on the disk yet. Only `thread_` uses this member.
     bool owesSync_ = false;
     std::thread thread_;
 };
@@ -154,8 +154,8 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
-// Returns the user's home folder; empty: there is none, and nothing can be saved. A world-writable folder is never used instead,
-// because another user could have created the game's folder there.
+// Returns the user's home folder; empty: there is none, so nothing can be saved. The game never uses a world-writable folder such
+// as /tmp, because another user could have created the game's folder there.
 std::string homeFolder() {
     if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
     passwd user{}, *found = nullptr;
@@ -177,11 +177,12 @@ void letGo() {
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
-// Reserves the folder on this computer; false: another game has reserved it. Binds a socket to a name made from the folder's
-// device and inode numbers. This needs no file, and the name is the same for every path that leads to the folder.
+// Reserves the player's folder on this computer; false: another process has reserved the folder. Binds a socket to a name made
+// from the folder's device and inode numbers. This needs no file, and the name is the same for every path that leads to the
+// folder.
 bool takeName(const std::string& folder) {
     struct stat facts {};
-    if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no game can save there
+    if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
     heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -191,10 +192,10 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// Reserves the folder with a locked file, also against games on other computers; false: another game has locked the file. Some
-// network file systems do not support locks, or not always. SMB may then report the same error as for a file that is locked by
-// another game. To tell the difference, the function tries to lock a second file, which no game keeps locked. If that works,
-// another game has indeed locked the first file.
+// Reserves the player's folder by locking a file in it; false: another process has locked the file. This also works against
+// processes on other computers. Some network file systems do not always support locks. SMB may then report the same error as for
+// a file that another process has locked. To tell the difference, the function tries to lock a second file, which no process
+// keeps locked. If that works, another process has indeed locked the first file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -208,8 +209,8 @@ bool takeLock(const std::string& folder) {
     return !kept;
 }
 
-// Takes away other users' access to the folder, because anyone who can read the saved data could play as this player. If `folder`
-// is a symbolic link, changes the folder to which it leads.
+// Removes other users' access to the folder, because anyone who can read the saved data could play as this player. If `folder` is
+// a symbolic link, changes the permissions of the folder to which the link leads.
 void closeToOthers(const std::string& folder) {
     std::error_code error;
     fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);
@@ -333,7 +334,7 @@ std::int64_t Files::size(std::string_view path) const {
 std::int64_t Files::freeSpace() const {
     std::error_code error;
     fs::path folder = root_;
-    // The folder itself may not exist yet, because it is created with the first file.
+    // The root folder may not exist yet, because it is created together with the first file.
     while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     const fs::space_info space = fs::space(folder, error);
     return error ? 0 : std::int64_t(space.available);

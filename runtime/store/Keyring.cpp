@@ -23,7 +23,8 @@ GVariant* attributes(std::string_view name) {
     return g_variant_builder_end(&pairs);
 }
 
-// Opens a session that transfers secrets unencrypted. This is safe, because other users cannot read the session bus.
+// Opens a session with the credential store in which secrets are transferred unencrypted. This is safe, because other users
+// cannot read the session bus.
 std::string openSession() {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
@@ -62,7 +63,8 @@ std::string get(std::string_view name) {
     const Handle<GVariant> answer =
         service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
-    const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0)); // session, parameters, value, type
+    // The answer contains a tuple of four elements: session, parameters, value and content type. The secret itself is the value.
+    const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
     const Handle<GVariant> value(g_variant_get_child_value(secret.get(), 2));
     gsize size = 0;
     const auto* bytes = static_cast<const char*>(g_variant_get_fixed_array(value.get(), &size, 1));
@@ -86,7 +88,7 @@ bool set(std::string_view name, std::string_view secret) {
                      g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // TRUE: replace the old secret
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
-    return std::string_view(item) != "/"; // "/": the service wants to ask the player first
+    return std::string_view(item) != "/"; // "/": nothing was saved, because the service first wants to ask the player
 }
 
 void remove(std::string_view name) {

@@ -8,7 +8,7 @@ namespace rt {
 namespace {
 
 // The first byte of a packed value; the value's content follows. Lists and records are numbered in the order in which they begin.
-// If the same list or record occurs again, only `Again` and its number are written.
+// When the same list or record occurs a second time, only `Again` and the number of this list or record are written.
 enum class Kind : char {
     Absent = '-',
     Null = 'n',
@@ -89,7 +89,7 @@ public:
 
 private:
     Value read() {
-        constexpr int deepest = 2000; // damaged data must not overflow the stack
+        constexpr int deepest = 2000; // limits the recursion, so that damaged data cannot overflow the stack
         damaged_ = damaged_ || depth_ > deepest;
         if (damaged_) return {};
         switch (static_cast<Kind>(byte())) {

@@ -21,7 +21,7 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
     const std::string beside = file + ".part";
-    ::unlink(beside.c_str()); // not reused, because other users might be able to read the old file
+    ::unlink(beside.c_str()); // do not reuse an old temporary file, because other users might be able to read it
     const int out = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (out < 0) return false;
     bool written = true;
@@ -62,7 +62,7 @@ private:
         std::optional<Value> all = text ? json::parse(*text) : Value::record();
         if (all && all->isRecord()) return *all;
         // The parser's error message is not logged, because it might contain a secret.
-        log::error("The file of the secrets is damaged; the player has to log in again");
+        log::error("The file with the secrets is damaged; the player has to log in again");
         return Value::record();
     }
     static void writeFile(std::string_view name, std::string_view secret) {
@@ -73,7 +73,7 @@ private:
         else
             all.set(name, secret);
         if (!writeForOwnerOnly(storage().root() + "/" + fileName, json::write(all)))
-            log::error("The secrets are not saved: {}", std::strerror(errno));
+            log::error("Cannot save the secrets: {}", std::strerror(errno));
     }
 };
 

@@ -32,7 +32,7 @@ public:
         sqlite3_bind_blob64(handle_, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
         return *this;
     }
-    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE: the SQL text is invalid
+    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE: the statement could not be prepared
     std::string column(int place) const {
         const void* bytes = sqlite3_column_blob(handle_, place);
         return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place)))
@@ -44,9 +44,10 @@ private:
 };
 
 constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
-constexpr std::string_view rescued = "stores.db.rescued"; // everything that could be read of a damaged database
+constexpr std::string_view rescued = "stores.db.rescued"; // file with all records that could be read from a damaged database
 
-// The file with the saved records: one table with a row for each record that is not empty.
+// The SQLite database with the saved records. It has one table, with a row for each record that is not empty. Changes are first
+// written to a write-ahead log, which is a second file; the comments below call it "the log".
 class Database {
 public:
     ~Database() {
@@ -54,8 +55,9 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Opens the database if it is not open yet; false: it cannot be opened. After a failure, every call tries again, because the
-    // reason may be gone: a full disk, a locked file or a folder without write permission.
+    // Opens the database if it is not open yet; false: the database cannot be opened. After a failure, every call tries again,
+    // because the reason may be gone: a full disk, a locked file or a folder without write permission. A database that is open
+    // only for reading is opened again when the player has got write permission.
     bool isOpen() {
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
         mayBeNewer_ = mayBeNewer_ || handle_;
@@ -71,13 +73,14 @@ public:
             if (open()) return true;
         }
         if (damaged_) return rescue() && takeRescued() && open();
-        // Reading may still work, for example if the disk quota leaves no room for SQLite's log file.
+        // Reading may still work, for example if the disk quota leaves no room for the log.
         return !locked_ && exists() && openForReading();
     }
-    // true if the database was damaged and replaced, and the game has not ended normally since. Some saved records may be missing
-    // then. The flag is kept in the database as `application_id`.
+    // true if a damaged database was replaced by a new one, so some saved records may be missing. The flag is saved in the
+    // database as `application_id`. It is cleared when the game ends normally.
     bool isRenewed() const { return renewed_; }
-    // true if the database was open only for reading until now, so another game may have changed it. Returns true only once.
+    // true if the database was open only for reading until now, so another process may have changed it. Only the first call
+    // returns true.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -89,7 +92,7 @@ public:
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
         return failed();
     }
-    // Returns a saved record; none: it could not be read; empty: nothing is saved.
+    // Returns a saved record; none: the record could not be read; empty: nothing is saved under this name.
     std::optional<std::string> read(std::string_view name) {
         if (!isOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
@@ -99,8 +102,8 @@ public:
         default: failed(); return {};
         }
     }
-    // Writes all records or none. If that fails because the disk is full, moves the log's content into the database and tries
-    // again with the space that this frees in the log.
+    // Writes all records or none. The write may fail because the disk is full. Then the function moves the log's content into the
+    // database, which frees space in the log, and tries again.
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (moveLog() && commit(records));
     }
@@ -110,9 +113,9 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // Moves the log's content into the database, then writes all records to the log once more. This restarts the log, which is
-    // slow and would otherwise delay the next flush. It also makes sure that the log has enough space for the next flush: if not,
-    // sync() fails.
+    // Moves the log's content into the database, which makes the data safe from a power cut. Then writes all records to the log
+    // once more, for two reasons. SQLite now starts the log from the beginning, which is slow and would otherwise delay the next
+    // flush. And if the log has too little space for the next flush, this write fails, and sync() returns false.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -122,9 +125,9 @@ public:
     }
 
 private:
-    // true if the folder's file system supports locks. Some network file systems have no locks, or allow no write lock after a
-    // read lock. SQLite then reports that another program has locked the database. To tell the difference, this function locks a
-    // file that no other program uses.
+    // Returns true if the file system of the player's folder supports locks. Some network file systems have no locks, or allow no
+    // write lock after a read lock. SQLite then reports that another program has locked the database. To tell the difference,
+    // this function tries to lock a file that no other program uses.
     static bool keepsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -147,26 +150,27 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // Milliseconds to wait for a locked database. Only the first attempt waits, because the game cannot stop for so long in
-        // each flush.
+        // How long to wait for a locked database, in milliseconds. Only the first attempt waits. Later attempts are made in each
+        // flush, and the game must not stop for so long each time.
         const int patience = std::exchange(locked_, false) ? 0 : 500;
-        // A write-ahead log (WAL) makes a flush fast enough for the middle of a level, and its data survives if the game is
-        // killed. With exclusive locking, SQLite needs no disk space for reading, so that the player's progress can be loaded
-        // even from a full disk.
+        // With a write-ahead log (WAL), a flush is fast enough for the middle of a level, and the flushed data survives if the
+        // game is killed. With exclusive locking, SQLite needs no disk space for reading, so that the player's progress can be
+        // loaded even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
-        // Moving the log into the database takes seconds if the disk is busy. So this is done now and at the end of the game. In
-        // between, it is only done when the log reaches 40 MB, after about 300 levels. If the game is killed before, the next
-        // start is still fast.
+        // Moving the log's content into the database takes seconds if the disk is busy. So the game does this only now, at its
+        // end, and when it calls sync() for a purchase. SQLite also does it when the log reaches 40 MB, which takes about 300
+        // levels. A log of this size, left by a killed game, does not slow down the next start much.
         run("PRAGMA wal_autocheckpoint = 10000"); // pages
         sync();
-        // Reserves space in the database, so that the log can be moved there even if the disk is full and the records have grown.
+        // Reserve space in the database file, so that the log's content can be moved there even if the disk is full and the
+        // records have grown.
         if (!reserve(1 << 20)) {
             reserve(0);
-            sync(); // releases the space that was reserved, because the log needs it
+            sync(); // releases the part that was already reserved, because the log needs this space
         }
         return true;
     }
@@ -184,11 +188,11 @@ private:
         run("ROLLBACK");
         return false;
     }
-    // Opens the database without the log and lock files that SQLite would otherwise create beside it. The game cannot create
-    // files there, and does not need them for reading.
+    // Opens the database only for reading. SQLite must not create its log and lock files, because the game has no permission or
+    // no space for new files in this folder.
     bool openForReading() {
         std::error_code error;
-        const auto log = std::filesystem::file_size(file() + "-wal", error); // not empty after a game was killed
+        const auto log = std::filesystem::file_size(file() + "-wal", error); // above 0 if the game was killed
         const std::string address = "file:" + urlEncode(file()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
         if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
             run("PRAGMA locking_mode = EXCLUSIVE") && isSound())
@@ -213,12 +217,12 @@ private:
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    // Copies everything readable from a damaged database into a new file. takeRescued() puts that file in the place of the
-    // database only when it is complete, so the game may be killed at any moment. Reading stops at the damaged place, so the
-    // records are read forwards and then backwards.
+    // Copies all readable records from a damaged database into a new file. takeRescued() then replaces the database with this
+    // file. The game may be killed at any moment, because the new file appears only when it is complete. Reading stops at the
+    // damaged place, so the records are read forwards and then backwards.
     bool rescue() {
         std::error_code error;
-        std::filesystem::remove(fileSetAside() + "-wal", error); // left from an earlier damaged database
+        std::filesystem::remove(fileSetAside() + "-wal", error); // the log of a database that was damaged earlier
         if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
@@ -228,7 +232,7 @@ private:
             Statement row(handle_, rows);
             int answer = row.step();
             for (; answer == SQLITE_ROW; answer = row.step()) write(row.column(0), row.column(1));
-            complete = complete && answer != SQLITE_BUSY; // another program may have locked the database meanwhile
+            complete = complete && answer != SQLITE_BUSY; // SQLITE_BUSY: another program has locked the database
         }
         sqlite3_int64 size = 0;
         unsigned char* const bytes = sqlite3_serialize(handle_, "main", &size, 0);
@@ -237,19 +241,21 @@ private:
         close();
         return complete;
     }
-    // Replaces the damaged database with the rescued one. If the game is killed meanwhile, the next start can repeat this.
+    // Replaces the damaged database with the file written by rescue(). If the game is killed while this function runs, the
+    // function is called again at the next start.
     bool takeRescued() {
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    fileSetAside());
         std::error_code error;
-        // The database is moved before its log. Without the log it could look undamaged, but lack the player's latest progress.
+        // Move the database before its log. If the log were moved first and the game were killed then, the database could look
+        // undamaged, but lack the player's latest progress.
         for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
 
     sqlite3* handle_ = nullptr;
-    const char* vfs_ = nullptr; // SQLite's file access; null: with locks; "unix-none": without
+    const char* vfs_ = nullptr; // how SQLite accesses files; null: with file locks; "unix-none": without file locks
     bool damaged_ = false, locked_ = false, renewed_ = false, mayBeNewer_ = false;
 };
 
@@ -266,8 +272,7 @@ public:
         if (database_.mayBeNewer())
             for (auto& [name, store] : opened_)
                 if (const auto saved = database_.read(name); saved && saved != store.saved) store.loaded = false;
-        // Records that could not be read before are loaded first, because this adds their saved data to the records that are
-        // written below.
+        // First load the saved data of records that could not be read earlier. Otherwise, this flush would overwrite that data.
         for (auto& [name, store] : opened_)
             if (!store.loaded && !load(name, store)) return false;
 
@@ -317,12 +322,12 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        std::optional<std::string> saved; // the record as saved in the database; none: unknown
+        std::optional<std::string> saved; // the packed record in the database; none: not known
         bool loaded = false, damaged = false;
     };
 
-    // Adds the saved data to a record. If the saved data could not be read earlier, the game may have filled the record with new
-    // data. Then the saved members replace the new ones, and only members that were never saved keep their new values.
+    // Adds the saved data to a record. If the saved data could not be read earlier, the game may already have added new members
+    // to the record. For members that exist in both, the saved value replaces the new value.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
