@@ -26,7 +26,7 @@
 namespace rt {
 namespace {
 
-// A clock that continues while the device sleeps, because lives also refill and special offers also end during sleep.
+// A clock that continues while the device sleeps, because the player's lives refill and special offers end during that time too.
 struct RealClock {
     using duration = std::chrono::nanoseconds;
     using rep = duration::rep;
@@ -43,8 +43,8 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-// When the game returns from the background, repeating timers catch up on the calls that they missed during the last 31 days at
-// most. The limit is in seconds.
+// When the game returns from the background, repeating timers catch up on the calls that they have missed. This constant is the
+// longest time in the background, in seconds, for which they do that.
 constexpr double longestAbsence = 31 * 86'400;
 // If an earlier process of the game is still ending, a new process waits up to this many seconds for the player's folder.
 constexpr double longestEnding = 30;
@@ -60,7 +60,7 @@ constexpr double idleAfter = 300; // seconds without a window event until the ga
 constexpr int stepsPerIdleFrame = 6;
 
 // Delivers the results of requests and file writes until nothing is pending, but at most until `latest`. This includes requests
-// and file writes that are started by a callback in the meantime. Game time does not advance.
+// and file writes that are started by the callbacks. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -78,10 +78,10 @@ void arriveAll() {
     steps::end();
 }
 
-// Call this function after a long pause, during which the device was asleep or the process was stopped. The window system sends
-// no event for such a pause, so this function handles it as time in the background. Must run before the window events that
-// arrived during the pause are handled.
-void sleepFor(Ticks time) {
+// Must be called after a long pause, during which the device was asleep or the process was stopped. The window system sends no
+// event for such a pause, so this function handles it as time in the background. Must run before the window events that arrived
+// during the pause are handled.
+void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
     steps::begin(time);
@@ -201,7 +201,7 @@ void App::tellWaiting() {
 void App::step(bool drawn, Ticks time) {
     assert(steps::current() == 0 && "step() was called during a step");
     if (left_) return;
-    if (time > ticks(longestStep)) sleepFor(std::exchange(time, 0));
+    if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0));
     steps::begin(time);
     // If the game returns from the background during this step, its clocks start only with the next step, because `time` includes
     // the time spent in the background.
@@ -227,7 +227,7 @@ void App::step(bool drawn, Ticks time) {
 
 // Advances the game in fixed steps of 1/60 s. A step may run slightly early, so that a 60 Hz display gets one step per frame even
 // if its frames are unevenly spaced. Steps that a slow machine cannot keep up with are dropped. If a buffer swap takes longer
-// than `slowestPicture`, its time is caught up later.
+// than `slowestPicture`, the missed steps run before the next swap.
 int App::run() {
     auto last = RealClock::now();
     Real owed{0}, unseen{0};
@@ -247,8 +247,8 @@ int App::run() {
         }
         owed += passed;
         if (owed < frame - early) {
-            // Deliver the results of requests while waiting for the next step. Otherwise, if the callback of each request starts
-            // the next request, each would take at least one step.
+            // Deliver the results of requests while waiting for the next step. A callback may start the next request, and each
+            // request would otherwise take at least one step.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -258,9 +258,9 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
-            // Run the steps that were missed during a slow buffer swap before the next swap. Deliver the results of requests
-            // between these steps. Otherwise, if the callback of each request starts the next request, each would take as long as
-            // a buffer swap.
+            // The last buffer swap was slow. Before the next swap, run the steps that are overdue because of it. Deliver the
+            // results of requests between these steps. A callback may start the next request, and each request would otherwise
+            // take as long as a buffer swap.
             unseen -= frame;
             owed += frame;
             // While the game has the focus, wait only briefly, so that a slow request does not delay the next frame.
@@ -374,7 +374,7 @@ void App::loseContext() { renderer().loseContext(); }
 // display objects.
 void shutDown() {
     App& ending = app();
-    if (ending.window_) ending.window_->hide(); // the following steps may take long on a busy disk
+    if (ending.window_) ending.window_->hide(); // hide the window first, because the rest may take long on a busy disk
     ending.offAll();
     timers().clear();
     clock().purge();
@@ -388,7 +388,7 @@ void shutDown() {
     stopRenderer();
     ending.window_.reset();
     ending.doorbell_.reset();
-    if (endSound()) SDL_Quit(); // if the sound device hangs, SDL_Quit() would hang too
+    if (endSound()) SDL_Quit(); // endSound() returns false if the sound device hangs; then SDL_Quit() would hang too
     setErrorHandler({});
     ending.reset();
 }

@@ -16,7 +16,8 @@ namespace {
 
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
-// The second process waits up to 5 seconds for an answer, because a game that is loading a screen answers late.
+// If the player starts the game while it is already running, the new process waits up to 5 seconds for an answer from the running
+// process. An answer takes long while the game is loading a screen.
 constexpr timeval patience{5, 0};
 
 void closeIfOpen(int& descriptor) {
@@ -58,7 +59,7 @@ Doorbell::Arguments unpacked(std::string_view call) {
 } // namespace
 
 Doorbell::Doorbell(const std::string& folder) : file_(folder + "/" + name), listener_(newSocket(SOCK_NONBLOCK)) {
-    ::unlink(file_.c_str()); // removes the socket of a game that was killed
+    ::unlink(file_.c_str()); // a process that was killed may have left its socket file
     if (reach(::bind, listener_, folder) && ::listen(listener_, SOMAXCONN) == 0) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listener_);
@@ -76,7 +77,7 @@ std::optional<Doorbell::Arguments> Doorbell::answer() {
     if (caller_ < 0) return {};
     std::string call(longestCall, '\0');
     const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
-    if (length < 0 && errno == EAGAIN) return {}; // the second process is connected, but has not sent its arguments yet
+    if (length < 0 && errno == EAGAIN) return {}; // the new process is connected, but has not sent its arguments yet
     const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(caller_);
     if (!heard) return {};

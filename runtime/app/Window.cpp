@@ -62,7 +62,7 @@ Window::Window(const std::string& title, int width, int height) {
     // Must run before SDL opens the display, because the X server may reject some of the requests that SDL sends then.
     desktop::endOnlyWithServer();
     if (!openVideo()) {
-        log::error("No display: {}", SDL_GetError());
+        log::error("Cannot open the display: {}", SDL_GetError());
         return;
     }
     // Without a display, SDL uses a driver that shows nothing. Accept that only if SDL_VIDEODRIVER is set.
@@ -82,7 +82,7 @@ Window::Window(const std::string& title, int width, int height) {
     if (window_)
         SDL_SetWindowMinimumSize(window_, smallest, smallest);
     else
-        log::error("No window: {}", SDL_GetError());
+        log::error("Cannot create the window: {}", SDL_GetError());
 }
 
 Window::~Window() {
@@ -209,7 +209,7 @@ void Window::touch(int finger, TouchPhase phase, Point at) {
         return;
     }
     sendMoves();
-    if (phase == TouchPhase::Began) app().focus(true); // some systems report the focus only after the press
+    if (phase == TouchPhase::Began) app().focus(true); // a click gives the window the focus, but SDL may report that later
     stage().touch(finger, phase, at);
 }
 

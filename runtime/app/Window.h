@@ -50,7 +50,7 @@ private:
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids of the fingers; a finger's index + 1 is its id on the stage
     std::vector<std::pair<int, Point>> moves_; // new positions of fingers that were not yet sent to the stage
-    std::uint64_t lastEvent_ = 0;              // SDL_GetTicks64 at the last window event
+    std::uint64_t lastEvent_ = 0;              // time of the last window event, from SDL_GetTicks64()
     bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
 };
 

@@ -9,7 +9,8 @@ namespace rt {
 // has thrown the exception.
 void reportEscaped(const std::string& where);
 
-// Runs a callback. If it throws, reports the exception and returns false, so that the rest of the frame still runs.
+// Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still
+// runs.
 template <class Call>
 bool guarded(const char* where, Call&& call) {
     try {

@@ -20,7 +20,7 @@ struct Value::RecordData {
 
     std::vector<Member> members;
     // The hash table. A slot contains a member's position + 1, or 0 if the slot is free. The table is emptied when it is too
-    // small or when a member is removed. The next call of find() then rebuilds it.
+    // small or when a member is removed. The next call of find() rebuilds the table.
     std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {

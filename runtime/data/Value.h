@@ -70,8 +70,8 @@ public:
     bool empty() const { return size() == 0; }
 
     Value operator[](std::size_t index) const;
-    const Items& items() const; // empty if this is not a list
-    Items& items();             // replaces any other value with an empty list
+    const Items& items() const; // empty if this value is not a list
+    Items& items();             // if this value is not a list, replaces it with an empty list
     void push(Value item);
     void insert(std::size_t index, Value item);
     int indexOf(const Value& item) const; // compares by value; -1: not found
@@ -84,7 +84,7 @@ public:
     bool has(std::string_view key) const;
     void set(std::string_view key, Value value); // an existing member keeps its position
     bool remove(std::string_view key);
-    const std::vector<Member>& members() const; // empty if this is not a record
+    const std::vector<Member>& members() const; // empty if this value is not a record
 
     void clear(); // empties the list or record for all values that share it
     Value copy() const;

@@ -93,7 +93,7 @@ public:
 };
 
 // Push notifications. If the player has started the game by clicking on a notification, OPENED is sent only after the first call
-// of `enroll`, because there are no listeners earlier. If a notification contains a link, the link is passed to App::invoke.
+// of `enroll`, because no listener exists before that call. If a notification contains a link, the link is passed to App::invoke.
 class Push : public Dispatcher {
 public:
     static constexpr const char* TOKEN = "token";     // data: the token, a text

@@ -118,12 +118,12 @@ private:
     }
 
     void listen() {
-        const OwnerRef showing = program_->ref(); // a listener may call hide(), which ends the program
+        const OwnerRef showing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
         for (std::optional<std::string> line; showing && (line = program_->hear());) obey(*line);
         if (!showing || !program_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
-        app().key("back"); // the back key closes the dialog around the page
+        app().key("back"); // simulates the back key, which closes the dialog around the page
     }
 
     void obey(const std::string& line) {

@@ -13,12 +13,12 @@ namespace rt {
 struct HttpRequest {
     std::string url;
     std::string method = "GET";
-    std::vector<std::pair<std::string, std::string>> form; // names and values; the request is sent as a POST
+    std::vector<std::pair<std::string, std::string>> form; // names and values; a request with a form is sent as a POST
     struct File {
         std::string field, fileName, type, data;
     };
     std::vector<File> files;       // files to upload together with the form
-    bool multipart = false;        // true: send the form as multipart/form-data, as is always done if there are files
+    bool multipart = false;        // true: always use multipart/form-data; false: only if there are files
     std::string body, contentType; // a raw body; used if there is no form
     std::vector<std::pair<std::string, std::string>> headers;
     double idleTimeout = 30'000; // the request fails after this many milliseconds without any data
@@ -32,7 +32,7 @@ struct HttpRequest {
 
 struct HttpResult {
     bool ok = false;   // true if the whole response was received and `status` is from 200 to 299
-    int status = 0;    // HTTP status; 0: no response; 200: also if a file was read
+    int status = 0;    // HTTP status; 0: there was no response; 200: success, also for files
     std::string body;  // the response, even if `status` is an error
     std::string error; // reason of the failure; never contains the URL's query
     bool timedOut = false;
@@ -42,7 +42,7 @@ struct HttpResult {
 using RequestId = std::uint64_t;
 
 // Which servers the game can reach: none, only servers on this machine, or all. Files can always be read. Off also makes pending
-// requests fail. The test driver uses it to simulate a lost internet connection.
+// requests fail. The test driver uses Off to simulate a lost internet connection.
 enum class Network { Off, Loopback, All };
 
 // Sends HTTP requests. `done` is called exactly once for each request, but never inside send(). If the request was cancelled or

@@ -106,8 +106,8 @@ struct Transfers::Transfer {
         set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_QUICK_EXIT, 1L);        // otherwise, cancelling a request waits for a DNS server that does not respond
-        set(CURLOPT_ACCEPT_ENCODING, "");   // all compression methods that libcurl supports
-        set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without one
+        set(CURLOPT_ACCEPT_ENCODING, "");   // accept all compression methods that libcurl supports
+        set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without a user agent
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_ERRORBUFFER, detail);
         set(CURLOPT_WRITEFUNCTION, &Transfer::take);
@@ -309,7 +309,7 @@ void Transfers::finish(Transfer& transfer, int code) {
     else if (transfer.tooLarge)
         result.error = "the response is too large";
     else if ((code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR) && *transfer.detail)
-        result.error = transfer.detail; // the problem with the server's certificate or TLS
+        result.error = transfer.detail; // describes what is wrong with the server's certificate or TLS
     else if (code != CURLE_OK)
         result.error = curl_easy_strerror(CURLcode(code));
     else if (!result.ok)

@@ -42,7 +42,7 @@ public:
 private:
     std::optional<std::string> resolve(std::string_view path) const;
     std::optional<std::string> resolveForChange(std::string_view path) const;
-    std::optional<std::string> change(std::string_view path) const; // like resolveForChange(), but waits for writeLater()
+    std::optional<std::string> change(std::string_view path) const; // also waits until writeLater() has written the file
     std::string root_;
     bool writable_;
 };
@@ -53,7 +53,7 @@ Files& bundle();  // the program's folder with its data files, read-only
 // Sets the folder of storage(), which also contains the stores and secrets. Must be called before anything is read from this
 // folder.
 void setStorageFolder(const std::string& folder);
-bool isPlayersFolder(); // false if a test or the driver has set another folder for storage()
+bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
 // Reserves the folder of storage() for this process. Returns false if another process of the game already uses the folder,
 // because both would overwrite each other's progress.
 bool claimStorage();

@@ -33,7 +33,7 @@ std::string openSession() {
     return path ? path : "";
 }
 
-// Returns the D-Bus path of the secret; empty: there is none, or it is locked.
+// Returns the D-Bus path of the secret; empty: there is no secret with this name, or the secret is locked.
 std::string find(std::string_view name) {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));

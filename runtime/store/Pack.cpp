@@ -61,7 +61,7 @@ private:
         return true;
     }
     void write(Kind kind) { bytes += static_cast<char>(kind); }
-    void write(std::size_t size) { // seven bits per byte, lowest bits first
+    void write(std::size_t size) { // writes seven bits per byte, starting with the lowest bits
         for (; size > 127; size >>= 7) bytes += static_cast<char>(size | 128);
         bytes += static_cast<char>(size);
     }

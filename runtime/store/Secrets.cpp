@@ -36,8 +36,8 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// The credential store is only used for the player's real folder. If a test or the driver has set another folder, secrets are
-// saved in a file there.
+// The credential store is only used for the player's real folder. If a test or the test driver has set another folder, secrets
+// are saved in a file in that folder.
 bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {

@@ -46,8 +46,8 @@ private:
 constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
 constexpr std::string_view rescued = "stores.db.rescued"; // file with all records that could be read from a damaged database
 
-// The SQLite database with the saved records. It has one table, with a row for each record that is not empty. Changes are first
-// written to a write-ahead log, which is a second file; the comments below call it "the log".
+// The SQLite database with the saved records. It has one table, with a row for each record that is not empty. SQLite first writes
+// changes to a second file, the write-ahead log.
 class Database {
 public:
     ~Database() {
@@ -73,7 +73,7 @@ public:
             if (open()) return true;
         }
         if (damaged_) return rescue() && takeRescued() && open();
-        // Reading may still work, for example if the disk quota leaves no room for the log.
+        // Reading may still work, for example if the disk quota leaves no room for the write-ahead log.
         return !locked_ && exists() && openForReading();
     }
     // true if a damaged database was replaced by a new one, so some saved records may be missing. The flag is saved in the
@@ -102,8 +102,8 @@ public:
         default: failed(); return {};
         }
     }
-    // Writes all records or none. The write may fail because the disk is full. Then the function moves the log's content into the
-    // database, which frees space in the log, and tries again.
+    // Writes all records or none. The write may fail because the disk is full. Then the function moves the content of the
+    // write-ahead log into the database, which frees space in the log, and tries again.
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (moveLog() && commit(records));
     }
@@ -113,9 +113,9 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // Moves the log's content into the database, which makes the data safe from a power cut. Then writes all records to the log
-    // once more, for two reasons. SQLite now starts the log from the beginning, which is slow and would otherwise delay the next
-    // flush. And if the log has too little space for the next flush, this write fails, and sync() returns false.
+    // Moves the content of the write-ahead log into the database, which makes the data safe from a power cut. Then writes all
+    // records to the log once more, for two reasons: SQLite now restarts the log, which is slow and would otherwise delay the
+    // next flush. And if the disk has too little space for the next flush, this write fails, and sync() returns false.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -139,7 +139,7 @@ private:
             };
             kept = kept && ::fcntl(probe, F_SETLK, &lock) == 0;
         }
-        ::close(probe); // the file is not deleted, because a full disk quota might prevent creating it again
+        ::close(probe); // keep the file, because a full disk quota might prevent creating it again
         return kept;
     }
     std::string file() const { return storage().root() + "/stores.db"; }
@@ -161,16 +161,17 @@ private:
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
-        // Moving the log's content into the database takes seconds if the disk is busy. So the game does this only now, at its
-        // end, and when it calls sync() for a purchase. SQLite also does it when the log reaches 40 MB, which takes about 300
-        // levels. A log of this size, left by a killed game, does not slow down the next start much.
-        run("PRAGMA wal_autocheckpoint = 10000"); // pages
+        // Moving the content of the write-ahead log into the database takes seconds if the disk is busy. So this normally happens
+        // only when the database is opened or closed, and when the game calls sync() for a purchase. SQLite also does it when the
+        // log reaches 40 MB, after about 300 levels. If the game is killed, a log of this size does not slow down the next start
+        // much.
+        run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         sync();
-        // Reserve space in the database file, so that the log's content can be moved there even if the disk is full and the
-        // records have grown.
+        // Reserve space in the database file, so that the content of the write-ahead log can be moved there even if the disk is
+        // full and the records have grown.
         if (!reserve(1 << 20)) {
             reserve(0);
-            sync(); // releases the part that was already reserved, because the log needs this space
+            sync(); // releases the part that was already reserved, because the write-ahead log needs this space
         }
         return true;
     }
@@ -188,8 +189,8 @@ private:
         run("ROLLBACK");
         return false;
     }
-    // Opens the database only for reading. SQLite must not create its log and lock files, because the game has no permission or
-    // no space for new files in this folder.
+    // Opens the database only for reading. SQLite must not create a write-ahead log or a lock file, because the game has no
+    // permission or no space for new files in this folder.
     bool openForReading() {
         std::error_code error;
         const auto log = std::filesystem::file_size(file() + "-wal", error); // above 0 if the game was killed
@@ -222,7 +223,7 @@ private:
     // damaged place, so the records are read forwards and then backwards.
     bool rescue() {
         std::error_code error;
-        std::filesystem::remove(fileSetAside() + "-wal", error); // the log of a database that was damaged earlier
+        std::filesystem::remove(fileSetAside() + "-wal", error); // write-ahead log of a database that was damaged earlier
         if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
@@ -248,8 +249,8 @@ private:
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    fileSetAside());
         std::error_code error;
-        // Move the database before its log. If the log were moved first and the game were killed then, the database could look
-        // undamaged, but lack the player's latest progress.
+        // Move the database before its write-ahead log. If the game were killed after moving only the log, the database could
+        // look undamaged, but lack the player's latest progress.
         for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
