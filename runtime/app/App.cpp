@@ -43,8 +43,8 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-// When the game returns from the background, repeating timers catch up on the calls that they have missed. This constant is the
-// longest time in the background, in seconds, for which they do that.
+// When the game returns from the background, repeating timers catch up on the calls that they have missed. If the game was away
+// for longer than this many seconds, the rest of the time is ignored.
 constexpr double longestAbsence = 31 * 86'400;
 // If an earlier process of the game is still ending, a new process waits up to this many seconds for the player's folder.
 constexpr double longestEnding = 30;
@@ -177,7 +177,8 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    // While this process is ending, it does not answer, so that the second process waits and then runs the game itself.
+    // While this process is ending, it does not answer a new process of the game. The new process then waits, and runs the game
+    // itself.
     if (!doorbell_ || exiting_) return;
     while (const auto arguments = doorbell_->answer()) {
         toFront();
@@ -258,9 +259,9 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
-            // The last buffer swap was slow. Before the next swap, run the steps that are overdue because of it. Deliver the
-            // results of requests between these steps. A callback may start the next request, and each request would otherwise
-            // take as long as a buffer swap.
+            // The last buffer swap was slow. Before the next swap, run the steps that are overdue. Deliver the results of
+            // requests between these steps. A callback may start the next request, and each request would otherwise take as long
+            // as a buffer swap.
             unseen -= frame;
             owed += frame;
             // While the game has the focus, wait only briefly, so that a slow request does not delay the next frame.

@@ -77,7 +77,7 @@ std::optional<Doorbell::Arguments> Doorbell::answer() {
     if (caller_ < 0) return {};
     std::string call(longestCall, '\0');
     const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
-    if (length < 0 && errno == EAGAIN) return {}; // the new process is connected, but has not sent its arguments yet
+    if (length < 0 && errno == EAGAIN) return {}; // a new process is connected, but has not sent its arguments yet
     const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(caller_);
     if (!heard) return {};

@@ -43,7 +43,9 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    if (!running()) return; // during shutdown, the destructor must not create timers() and http() again
+    // The destructor may run during shutdown, when http() must not be called any more, because it would create a new HTTP
+    // service.
+    if (!running()) return;
     timers().cancel(state_->timer);
     http().cancel(state_->polling);
 }

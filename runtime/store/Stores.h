@@ -36,7 +36,7 @@ class Secrets {
 public:
     virtual ~Secrets() = default;
     virtual std::string get(std::string_view name) const = 0;             // empty: there is no secret with this name
-    virtual void set(std::string_view name, std::string_view secret) = 0; // an empty `secret` deletes the saved one
+    virtual void set(std::string_view name, std::string_view secret) = 0; // an empty `secret` deletes the saved secret
 };
 Secrets& secrets();
 
