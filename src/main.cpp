@@ -11,17 +11,17 @@
 
 namespace {
 
-constexpr int misuse = 2; // exit code
+constexpr int misuse = 2; // exit code for wrong arguments
 constexpr const char* usage =
     "hollyfen [--servers FILE] [--log] [NAME=VALUE...] [LINK]\n"
-    "  --servers FILE  use the server settings in FILE, which has the format of data/servers.json; or set HOLLYFEN_SERVERS\n"
-    "  --log           print the log to the terminal too\n"
-    "  NAME=VALUE      set a start parameter, such as network or referrer\n"
+    "  --servers FILE  use the server settings in FILE, which has the format of data/servers.json. Without this option,\n"
+    "                  the game uses the file that is named in the environment variable HOLLYFEN_SERVERS, if any\n"
+    "  --log           also print the log to the terminal\n"
+    "  NAME=VALUE      set a start parameter, such as network=okm\n"
     "  LINK            open a link to the game, such as a gift link\n";
 
-bool isKnown(const std::string& argument) { // a start parameter or a link
-    return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos;
-}
+// Returns true if the argument is a start parameter (NAME=VALUE) or a link.
+bool isKnown(const std::string& argument) { return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos; }
 
 } // namespace
 
@@ -43,7 +43,7 @@ int main(int argc, char** argv) {
         return misuse;
     }
     if (const auto unknown = std::ranges::find_if_not(options.arguments, isKnown); unknown != options.arguments.end()) {
-        std::cerr << "Unknown argument \"" << *unknown << "\"; --help lists the known ones\n";
+        std::cerr << "Unknown argument \"" << *unknown << "\". Use --help to list all arguments.\n";
         return misuse;
     }
     if (!rt::app().start(options)) return rt::app().handedOver() ? 0 : 1;

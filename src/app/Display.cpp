@@ -44,7 +44,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr double mapAtlasDelay = 500; // ms after the menu has opened; loading the map's atlas early makes the map open faster
+// The map's atlas is loaded this many milliseconds after the menu has opened, so that the map opens faster.
+constexpr double mapAtlasDelay = 500;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
@@ -85,11 +86,11 @@ void Display::enter(int key, ScreenParam param) {
     ++switches_;
     statistics().screen = key;
 
-    // Only remove the two panels, do not destroy them: the next screen shows them again.
+    // Remove these two panels without destroying them, because the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // Not at startup: the menu is the first screen, so the player has not left another screen.
+    // Do not dispatch SCREEN_LEFT if the screen stays the same, as at startup. A restarted level counts as a new screen.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
@@ -121,7 +122,8 @@ void Display::enterMenu() {
 
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
-    if (previous_ == MENU_SCREEN) menu_->setTouchable(false); // until the loading screen has faded out
+    // At startup, the menu ignores touches until the launcher has faded out, see activateMenuScreenTouch().
+    if (previous_ == MENU_SCREEN) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
@@ -142,18 +144,20 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     switchScreen(MAP_SCREEN, {.timeout = 5});
-    FacebookPermissionManager::getInstance().checkStartPermission(); // after switchScreen, which closes waiting windows
+    // Call this only now: it may open dialogs, and switchScreen() closes dialogs that are not shown yet.
+    FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
 void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     firstPlay_ = true;
-    GamePanel::top = {}; // it may still contain the results of another player's friends
+    GamePanel::top = {}; // remove the friends' scores, which may belong to the previous player
     loadingPanel().show();
     startLoadingLevel();
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player retries the level
-    Connection::startLevelBeenCalled = false;                      // otherwise startLevel may do nothing
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // store the level, so that the player can retry it
+    // Without this, startLevel() would do nothing if the end of the previous level was not reported.
+    Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
@@ -197,13 +201,13 @@ void Display::initMap() {
     map_->initAvatars();
     map_->onResize(true);
     map_->redrawTextures();
-    // Load this large picture now, so that the wheel's window opens without a delay.
+    // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    // The map may still be frozen, and hide() below does not unfreeze it if the loading screen is already leaving.
+    // Unfreeze the map here, because hide() does not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
@@ -226,7 +230,7 @@ void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
     Log::add("updateMap: not covered by a window:", free);
-    if (!free) { // try again after a window has closed
+    if (!free) { // try again when a window or the spinner has closed
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }
@@ -254,7 +258,7 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     }
 }
 
-// -- shared by all screens
+// -- functions for all screens
 
 void Display::freezeAll() {
     Log::add("[Display] freezeAll :: screen", getInstance().screen_);
@@ -263,8 +267,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // The map must stay frozen until the results of the level just played are shown. Call freezeAll() again, because the map's
-    // panel may have been created after the last call.
+    // After a win, keep the map frozen until the results dialog is shown. Call freezeAll() again, because the map's panel may
+    // have been created after the previous call.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

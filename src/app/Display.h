@@ -15,20 +15,22 @@ class Map;
 class MapZoom;
 class MenuPanel;
 
-// Parameters for the next screen.
+// Parameters of Display::switchScreen().
 struct ScreenParam {
-    int timeout = 0;                // delay before the screen is built, in frames of TimeoutUtil
-    rt::Value level;                // the level's record with its `id`
-    rt::Value amulets;              // record with the ids of the amulets chosen for the level
-    std::function<void()> callback; // map: called after the switch; mini-game: builds the screen
+    int timeout = 0;   // delay before the new screen is created, in units of 1/30 s
+    rt::Value level;   // for GAME_SCREEN: the level's record, with the level's number as `id`
+    rt::Value amulets; // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
+    // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
+    std::function<void()> callback;
 };
 
-// Manages the current screen and switches to another one behind the loading panel. The objects and pictures of a screen are
-// created when the player enters it and freed when they leave it.
+// Manages the current screen (menu, map, level or mini-game) and switches to another screen while the loading screen is visible.
+// A screen is created when the player enters it and destroyed when they leave it. Only the map is kept, but its large pictures
+// are freed.
 class Display : public rt::Owner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;
-    static constexpr int LOADING_LEVEL = 4; // only used in the statistics
+    static constexpr int LOADING_LEVEL = 4; // not a screen: the statistics use this number while a level is loading
 
     static Display& getInstance();
     static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches GuiEvent
@@ -41,12 +43,13 @@ public:
     static bool isMinesweeperGame() { return getInstance().screen_ == GAME_MINESWEEPER; }
     int screen() const { return screen_; }
 
-    // Disable and enable touches on everything below a window.
+    // freezeAll() disables touches on the map and its panel, for example while a window is open. unfreezeAll() enables touches on
+    // the map, its panel and the level.
     static void freezeAll();
     static void unfreezeAll();
 
     void initSplash() { switchScreen(MENU_SCREEN); }
-    void initLayers(); // the menu's "Play" button: opens the map, or the first level for a new player
+    void initLayers(); // called by the menu's "Play" button; opens the map, or the first level for a new player
     void startLoadingLevel();
     void hideMainGame();
     void removeMainScreen();
@@ -54,7 +57,7 @@ public:
     void updateSocNetworkPanelState();
     void resize();
 
-    static inline double additionalScaleMob = 1; // scale of the level on the screen
+    static inline double additionalScaleMob = 1; // scale at which the level is drawn
     static inline bool isZoom = false;           // true while the player zooms the map with two fingers
     std::shared_ptr<BubbleMain> game;            // the level that is being played
 
@@ -65,7 +68,7 @@ private:
     void enterMap(const ScreenParam& param);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
-    // Runs a step of the current switch after a delay. The step is skipped if another switch has started by then.
+    // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void later(int frames, std::function<void()> step);
 
     void initMap();
@@ -81,7 +84,7 @@ private:
 
     int screen_ = MENU_SCREEN, previous_ = MENU_SCREEN;
     int switches_ = 0;
-    bool firstPlay_ = false; // true if the first level starts directly from the menu
+    bool firstPlay_ = false; // true while the first level is opened directly from the menu, without the map
     double levelRestingY_ = 0;
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;

@@ -25,15 +25,16 @@
 
 #include <string>
 
-// The part of Display that opens and closes levels. To open a level, it removes the map and creates the field and its panel
-// outside the screen. Then both slide in.
+// This file contains the functions of Display that open and close levels. To open a level, Display removes the map and creates
+// the field and the level's panel outside the visible area. Then the field and the panel slide in.
 namespace hollyfen {
 namespace {
 
-constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after the level was created
+// Delays after the level was created, in units of 1/30 s: until the loading screen leaves, and until the level slides in.
+constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
-// Ignores the progress of an asset update, because the loading screen covers it.
+// Receives the progress of an asset update, but does not show it, because LevelLoadingPanel has no progress bar.
 struct Unseen : LoadingPicture {
     void setInfo(const std::string&) override {}
     void setPercents(int) override {}
@@ -44,7 +45,7 @@ private:
     int frame_ = 1;
 };
 
-// Loads the large atlases before the level starts, so that they cause no stutter later. Returns false if an atlas is missing.
+// Loads the large atlases before the level starts, so that the level does not stutter. Returns false if an atlas is missing.
 bool loadAtlases() {
     bool whole = true;
     for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -73,7 +74,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
-    removeMainScreen(); // in case the level starts from the menu
+    removeMainScreen(); // the menu is still shown if the first level starts directly from it
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
@@ -87,7 +88,7 @@ void Display::enterGame(const ScreenParam& param) {
         SoundManager::stopSound(music);
 }
 
-// If an atlas is missing, downloads the assets again before the level starts.
+// Creates the level. If an atlas is missing, updates the assets first.
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
@@ -162,7 +163,8 @@ void Display::hideMainGame() {
 
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
-    if (gamePanel_) gamePanel_->onResize(); // first, because the field is placed next to the score on this panel
+    // Lay out the panel first, because the position of the field depends on the score display in this panel.
+    if (gamePanel_) gamePanel_->onResize();
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Opens e-mails to the support team in the player's mail program. They contain the ids of the account and the device.
+// Opens a new e-mail to the support team in the player's mail program. The e-mail contains the ids of the account and the device.
 class Email {
 public:
     static void sendFeedback(const std::string& text);
-    // Called after the logs were uploaded; `answer` is the server's response.
+    // Called after the logs have been uploaded. `answer` is the server's response to the upload. It is added to the e-mail.
     static void sendMail(const std::string& answer = {});
 };
 

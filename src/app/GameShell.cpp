@@ -40,7 +40,7 @@ class Answers : public Shell {
     }
     void freezeAll() override { Display::freezeAll(); }
     void unfreezeAll() override {
-        if (Main::instance) Display::unfreezeAll(); // a window may be destroyed after Main
+        if (Main::instance) Display::unfreezeAll(); // when the game ends, windows may be destroyed after Main
     }
     void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
@@ -56,19 +56,21 @@ class Answers : public Shell {
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
-        freezeAll(); // again, because the previous window or the loading screen has unfrozen the map
+        freezeAll(); // the previous window or the loading screen may have unfrozen the map
     }
     void onWindowLeft(const std::string& className) override {
         if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
         StartWindowsManager::instance().close_window(className);
     }
     void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
-    void onShade(bool onScreen) override { // the level is paused behind the shade
+    // Called when the dark shade behind the windows appears (`onScreen` is true) or disappears. The level's countdown is stopped
+    // while the shade is visible.
+    void onShade(bool onScreen) override {
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
         if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();
     }
 
-    // -- the player and the network
+    // -- the player and the servers
 
     int playerLevel() const override { return Main::player.level(); }
     std::string networkLanguage() const override {

@@ -11,9 +11,10 @@ public:
         std::string message, name, stackTrace; // the stack trace is empty if the system provides none
     };
 
-    // Handles an uncaught error: logs it and reports it to the loading monitor. The game continues.
+    // Logs an uncaught error and reports the error to GameLoadingMonitor. The game continues.
     static void globalErrorHandler(const UncaughtError& error);
-    static std::string shortCode(const UncaughtError& error); // identical for equal errors, so that they can be counted
+    // Returns a short text for the statistics. If the same error occurs again, the text is the same.
+    static std::string shortCode(const UncaughtError& error);
 };
 
 } // namespace hollyfen

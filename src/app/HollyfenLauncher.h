@@ -9,13 +9,13 @@ namespace hollyfen {
 class Main;
 class PreloaderMobInt;
 
-// Shows the loading screen on top of everything else. Its percentage moves gradually towards a target. When loading is finished,
-// the loading screen fades out and the game becomes visible.
+// Shows the startup screen (class PreloaderMobInt) while the game is loading. The percentage on the startup screen rises
+// gradually to `maxPercents`. When loading is finished, the startup screen fades out and the game becomes visible.
 class HollyfenLauncher : public rt::Sprite {
 protected:
     void created() override;
     virtual void initPreloader();
-    virtual void startGame() = 0; // called when the display engine is ready
+    virtual void startGame() = 0; // called when the startup screen is visible; starts loading the game
     virtual void loadingFinish();
 
     void setPercents(double percents);

@@ -40,9 +40,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr int stepOfMain = 8;                                // percent for each loading step that Main reports
-constexpr double trackDelay = 1000, finishRetry = 100;       // milliseconds
-constexpr double firstRepair = 1000, slowestRepair = 60'000; // shortest and longest delay before a repair, in ms
+constexpr int stepOfMain = 8;                          // the progress bar moves by 8 % for each loading step of Main
+constexpr double trackDelay = 1000, finishRetry = 100; // milliseconds
+// Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
+constexpr double firstRepair = 1000, slowestRepair = 60'000;
 
 std::deque<std::string> descriptors() {
     using R = Root3dAsset;
@@ -84,7 +85,8 @@ std::string embedded(const std::string& file) {
     return *std::move(text);
 }
 
-// Call this before anything is saved. Otherwise another alert would tell the player that they can play without saving.
+// Shows an alert that the game cannot start, and then ends the game. Must be called before anything is saved. Otherwise, the
+// failed save would show a different alert, which says that the player can play without saving.
 void giveUp(const std::string& folder) {
     // Use stderr, because the log cannot be written either.
     std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n';
@@ -145,8 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground, as Main does later. This way, the next run also detects a crash during the first
-// asset update, which may take minutes.
+// Stores whether the game is in the foreground, until Main exists and does the same. This way, the next run of the game also
+// detects a crash during the first asset update, which may take minutes.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
@@ -190,8 +192,8 @@ void HollyfenLauncherMobile::preloadAssets() {
     rt::stage().above().addAt(game_, 0);
 }
 
-// Deletes the list of installed files, so that the next update downloads everything again. If the same file is still broken after
-// that, the delay before the next attempt doubles.
+// Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
+// files again. If the same file is still broken after the update, the delay before the next update doubles.
 void HollyfenLauncherMobile::repair(const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");

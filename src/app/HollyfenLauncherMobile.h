@@ -8,12 +8,12 @@
 
 namespace hollyfen {
 
-// Passes the embedded data to the game, updates the assets, loads the first atlases and creates the object of class Main. The
-// loading screen stays until Main reports that the menu is ready.
+// Loads the data files that are shipped with the game, updates the assets, loads the first atlases and creates the object of
+// class Main. The startup screen stays visible until Main reports that the menu is ready.
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }
-    static inline int maxMobileLocations = 0, maxMobileLevels = 0; // the last playable location and level
+    static inline int maxMobileLocations = 0, maxMobileLevels = 0; // numbers of the last location and the last level
 
 protected:
     void created() override;
@@ -32,9 +32,9 @@ private:
     void finish();
 
     static inline bool isLoading_ = false;
-    std::deque<std::string> xmlQueue, atlasQueue; // names of the files that are not loaded yet
+    std::deque<std::string> xmlQueue, atlasQueue; // names of the descriptors and atlases that are still to be loaded
     std::string broken_;                          // name of the last file that could not be loaded
-    int repairs_ = 0;                             // consecutive attempts to repair this file
+    int repairs_ = 0;                             // number of consecutive attempts to repair the file `broken_`
 };
 
 } // namespace hollyfen

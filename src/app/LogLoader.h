@@ -8,15 +8,15 @@
 
 namespace hollyfen {
 
-// Sends the player's logs to the support team, one report at a time.
+// Sends the log files to the support team. Only one report can be sent at a time.
 class LogLoader : public rt::Owner {
 public:
     static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // number of retries after a failed upload
 
-    // Uploads the logs of this run and the previous run, then opens an e-mail to the support team. Does nothing while another
-    // report is being sent.
+    // Uploads the logs of the current run and the previous run of the game, and then opens an e-mail to the support team. Does
+    // nothing while another report is being sent.
     static void sendReport(std::function<void()> callback = {});
-    // `data` is the result of Log::getLoggerData. `callback` is called only if the upload succeeds.
+    // Uploads `data`, which is the result of Log::getLoggerData(). `callback` is called only if the upload succeeds.
     void doWork(const rt::Value& data, std::function<void()> callback);
     static bool workDone() { return workDone_; }
 
@@ -29,7 +29,7 @@ private:
 
     rt::Value data_;
     std::function<void()> callback_;
-    int numTryToUpload_ = 0; // failed uploads of this report
+    int numTryToUpload_ = 0; // number of failed attempts to upload the current report
     static inline bool workDone_ = true;
 };
 

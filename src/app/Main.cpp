@@ -44,7 +44,7 @@ namespace {
 
 void tellLauncher(const char* type) { rt::stage().dispatch(type); }
 
-// True for arguments like "network=vkm". In a link, the first ":" comes before the first "=".
+// Returns true for an argument such as "network=vkm", and false for a link, in which a ":" comes before the first "=".
 bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
 
 rt::Value startParameters() {
@@ -55,7 +55,7 @@ rt::Value startParameters() {
     return parameters;
 }
 
-// Leaves out the query of a link, because it contains a signature.
+// Writes the arguments to the log. Omits the query of each link, because the query may contain a secret signature.
 void logInvocation(const rt::Value& arguments, const char* reason) {
     rt::Value shown = rt::Value::list();
     for (const rt::Value& argument : arguments.items())
@@ -77,7 +77,8 @@ Main::Main() {
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
-    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose(); // the stage does not dispose a hidden map
+    // The stage disposes only the objects that it contains. While the map is not shown, it is not on the stage.
+    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
 }
 
 void Main::created() {
@@ -93,7 +94,7 @@ void Main::created() {
     GameLoadingMonitor::event("created_main");
 }
 
-// -- from the start to the menu
+// -- steps from the start of the game to the menu
 
 void Main::init() {
     off(ADDED_TO_STAGE, this, &Main::init);
@@ -108,7 +109,7 @@ void Main::networkCheckerReady() {
     Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
     Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
-    if (rt::app().active()) onActivate(); // handle App::ACTIVATE now: it was dispatched before Main existed
+    if (rt::app().active()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
     SkelObject::init();
     Translit::init();
@@ -176,11 +177,11 @@ void Main::startMenu() {
 // -- state
 
 void Main::update_user(rt::Event& event) {
-    rt::Value user = event.data.copy(); // a copy, because the limit on the level must not change the save
+    rt::Value user = event.data.copy(); // copy the record, because the change of `level` below must not reach the save
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    if (user.has("life")) Map::creditLives(); // the save may contain a win that the server does not know yet
+    if (user.has("life")) Map::creditLives(); // adds the life for a win that the server has not confirmed yet
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 

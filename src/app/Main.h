@@ -26,7 +26,7 @@ class SettingsPanelMobile;
 class SocNetworkButtonMobile;
 class SocNetworkPanelMobile;
 
-// Holds a panel that is shown on several screens in turn. Assigning a new panel destroys the old one.
+// Holds a panel that several screens show one after the other. Assigning a new panel destroys the old panel.
 template <class Panel>
 class SharedPanel {
 public:
@@ -52,9 +52,9 @@ private:
 // such as keys and switching to the background. Its static members are the game's global state.
 class Main : public rt::Sprite {
 public:
-    static constexpr const char* RESIZE_RECALCULATION_COMPLETE =
-        Shell::RESIZE_RECALCULATION_COMPLETE; // Dim contains the new screen size
-    // Dispatched on the stage, for the launcher.
+    // Dispatched after the size of the screen has changed. The class Dim already contains the new size.
+    static constexpr const char* RESIZE_RECALCULATION_COMPLETE = Shell::RESIZE_RECALCULATION_COMPLETE;
+    // Main dispatches these two events on the stage. The launcher listens for them.
     static constexpr const char* PRELODER = "preloder";         // one loading step is done
     static constexpr const char* PRELODER_END = "preloder_end"; // the menu is ready
 
@@ -62,10 +62,10 @@ public:
     static inline User player; // the current player; replaced when the account changes
     static inline Map* map = nullptr;
     static inline int MAX_LVL_AVAILABLE = 0, MAX_LOC_AVAILABLE = 0;
-    static inline bool isInstall = false; // true if there is no account on this device yet
+    static inline bool isInstall = false; // true if the game runs on this device for the first time
     static inline bool isIOS5 = false;
     static inline bool DEACTIVATED = false;            // true while the game is in the background
-    static inline bool isNeedLoadFriendsOnMap = false; // true if the social network changed before the map existed
+    static inline bool isNeedLoadFriendsOnMap = false; // true if the map must show the friends when it is created
     static inline int targetFrameRate = 60;
 
     static inline SharedPanel<SettingsPanelMobile> settingsPanelInstance;
@@ -76,16 +76,16 @@ public:
     Main();
     ~Main() override;
 
-    static void updateGameState(); // must be called after the social network has changed
+    static void updateGameState(); // must be called after the player has logged in to a social network or logged out
     static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
-    const rt::Value& getTopScoresByLevel(int level) const; // an absent value if there are none
+    const rt::Value& getTopScoresByLevel(int level) const; // list of the friends' best scores in the level; absent if unknown
     void setTopScoresByLevel(int level, rt::Value list);
     void fadeInFromScreen(const rt::Bitmap& picture);
-    std::string getApplicationDump() const; // state of the current level, for error reports
+    std::string getApplicationDump() const; // describes the state of the current level for error reports
 
     static void storeActivated(bool inFront); // stores for the next run whether the game is in the foreground
-    static bool checkActivatedFlagInSO();     // true if the previous run ended in the foreground: it crashed
+    static bool checkActivatedFlagInSO();     // true if the previous run ended in the foreground, which means a crash
     void close();
     void onResize();
 
@@ -93,7 +93,7 @@ protected:
     void created() override;
 
 private:
-    // -- Main.cpp: from the start to the menu. Each step waits for an event that the previous step causes.
+    // -- Main.cpp: the steps from the start of the game to the menu. Each step waits for an event from the previous step.
     void init();
     void networkCheckerReady();
     void createSharedPanels();
@@ -117,13 +117,14 @@ private:
     void onBackKey();
     void onMenuKey();
 
-    // True if the previous run ended in the foreground. Read from disk only once, before this run overwrites the flag.
+    // True if the previous run ended in the foreground. This flag is read from disk only once, because the current run overwrites
+    // it.
     static inline std::optional<bool> activatedBefore_;
 
     rt::Value launchParams_ = rt::Value::record();
     std::map<int, rt::Value> topScores_; // by level
     TimeoutUtil timeoutUtil_;
-    double timeDeactivate_ = 0; // when the game went to the background, in ms since the start; 0 in the foreground
+    double timeDeactivate_ = 0; // rt::milliseconds() at the moment when the game went to the background; 0: foreground
     double lastTimeKeyDown_ = -1e9;
 };
 

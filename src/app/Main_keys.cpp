@@ -35,7 +35,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double keyDelay = 750; // milliseconds after a key press in which other keys are ignored
+constexpr double keyDelay = 750; // after a key press, further key presses are ignored for this many milliseconds
 
 void nothing() {}
 bool slides(const Dialog* window) { return window && (window->showing() || window->hiding()); }
@@ -64,11 +64,12 @@ bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boos
 // Closes the current window or pop-up, but not a window that is still waiting to be shown.
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::popup()->onBack();
-    const auto first = Dialog::queue().front(); // a copy, because onBack() changes the queue
+    const auto first = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// The rules for the back key. The first rule whose `holds` returns true is applied. If its `andOn` is true, the search continues.
+// A rule for the back key: if `holds` returns true, `act` is called. The rules are checked in order, and the search ends with the
+// first rule that applies. If the rule's `andOn` is true, the search continues.
 struct BackRule {
     bool (*holds)();
     void (*act)();
@@ -79,7 +80,7 @@ constexpr BackRule backRules[] = {
     {LevelLoadingPanel::isHeld, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, nothing},
-    // Must come before the next three rules, because this pop-up opens on top of their windows.
+    // BuySeedsPopup must come before the next three rules, because it opens on top of the windows in these rules.
     {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }},
     {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
@@ -110,7 +111,7 @@ constexpr BackRule backRules[] = {
 } // namespace
 
 void Main::onKeys(rt::KeyEvent& event) {
-    event.handled = true; // otherwise the system would close the game
+    event.handled = true; // otherwise, a mobile operating system would close the game
     event.stopAtOnce();
     if (rt::milliseconds() - lastTimeKeyDown_ < keyDelay) return;
     lastTimeKeyDown_ = rt::milliseconds();
@@ -128,7 +129,7 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
-    // The settings panel would be hidden behind a window or the tutorial, and it would cover the button of a selected booster.
+    // Do not open the settings panel behind a window or the tutorial, or on top of the button of a selected booster.
     if (Dialog::holdsScreen() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();

@@ -36,7 +36,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ACTIVATED = "activated"; // "1" while the game is in the foreground
+constexpr const char* ACTIVATED = "activated"; // name of a stored setting, which is "1" while the game is in the foreground
 
 // Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* timedLevel() {
@@ -45,7 +45,8 @@ BubbleMain* timedLevel() {
 }
 
 void planNotifications() {
-    Map::creditLives(); // nothing else updates the lives during a level or the mini-game
+    // One notification depends on the number of lives, which is not updated regularly during a level or the mini-game.
+    Map::creditLives();
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
@@ -93,7 +94,8 @@ void Main::onActivate() {
     storeActivated(true);
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
-        // Two separate blocks: if the first one fails, the display engine must still restart, or the screen would stay black.
+        // Use two separate blocks, because the display engine must restart even if returnToScreen() fails. Otherwise, the screen
+        // would stay black.
         try {
             returnToScreen();
         } catch (const std::exception& failure) {
@@ -113,7 +115,7 @@ void Main::returnToScreen() {
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
     refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
-    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise the old number of lives stays visible for a second
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
@@ -145,7 +147,8 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
-// rt::App::close sends the game to the background first. This saves the progress, and the next run does not report a crash.
+// Ends the game. rt::App::close() moves the game to the background first. This saves the progress and clears the flag ACTIVATED,
+// so that the next run does not report a crash.
 void Main::close() {
     rt::guarded("exit", planNotifications);
     rt::app().close();
@@ -153,13 +156,14 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
-    // A portrait screen is SOC_W units wide. A landscape screen is as wide as one location's picture on the map.
+    // `root` is the number of pixels per interface unit. In portrait orientation, the screen is SOC_W interface units wide. In
+    // landscape orientation, the screen is as wide as the map.
     const bool portrait = Dim::isPortrait();
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
     const double gui = std::min(double(Dim::W) / layoutWidth, double(Dim::H) / layoutHeight);
-    constexpr double rounding = 1e-6; // without this, 760 units would become 759 at many screen widths
+    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
     Dim::guiScale = gui / root;
     Dim::screen = {0, 0, Dim::W / root, Dim::H / root};
     Dim::W_S = int(Dim::screen.width + rounding);

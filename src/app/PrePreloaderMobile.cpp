@@ -18,8 +18,8 @@ namespace {
 
 constexpr double logoTime = 1500;                   // milliseconds
 constexpr double betweenWrites = 1000;              // milliseconds between two writes of the log
-constexpr double turn = 8 * std::numbers::pi / 180; // rotation of the wheel per frame
-constexpr double logoShare = 0.9;                   // width of the logo / short side of the screen
+constexpr double turn = 8 * std::numbers::pi / 180; // rotation of the progress wheel per game step, in radians
+constexpr double logoShare = 0.9;                   // width of the logo divided by the short side of the screen
 constexpr rt::Color backdrop = 0xfff0c4;
 
 } // namespace
@@ -29,7 +29,8 @@ void PrePreloaderMobile::created() {
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
-    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile); // so that the log is complete after a crash
+    // Write the log to the file every second. This way, at most one second is missing after a crash.
+    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile);
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 

@@ -5,17 +5,20 @@
 
 namespace hollyfen {
 
-// The loading screen: background, title, status text, percentage and progress bar. It covers the whole screen in both
-// orientations and is aligned with the bottom edge.
+// The startup screen, which is visible while the game is loading: a background picture with the title, a status text, the
+// percentage and a progress bar. If the screen has a different shape than the picture, the upper part or the sides of the picture
+// are cut off.
 class PreloaderMobInt : public Container, public LoadingPicture {
 public:
-    void layOut(); // for the current screen size
+    void layOut(); // adapts the startup screen to the current screen size
 
     void setInfo(const std::string& text) override;
     void setPercents(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
-    std::shared_ptr<rt::Text> takeBigText(); // removes the text "Loading..." so that another object can show it
+    // Removes the text field "Loading..." from the startup screen and returns the text field, or null if there is none.
+    // LevelLoadingPanel reuses the text field.
+    std::shared_ptr<rt::Text> takeBigText();
 
 protected:
     void created() override;

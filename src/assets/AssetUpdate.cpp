@@ -22,19 +22,21 @@
 namespace hollyfen {
 namespace {
 
-constexpr double patience = 5000;                          // ms: timeout of a probe, and interval of the network checks
-constexpr double firstPause = 1000, longestPause = 60'000; // ms before a failed stage is repeated
+// The game checks the internet connection at this interval, in milliseconds. Each check also has this timeout.
+constexpr double patience = 5000;
+constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
-constexpr int steps[] = {20, 40, 60, 80, 100}; // download progress in percent that is reported to the statistics
+constexpr int steps[] = {20, 40, 60, 80, 100}; // the download progress is reported to the statistics at these percentages
 
-constexpr const char* installedSizeKey = "assetSize"; // "HD" or "SD": size of the installed pictures
+constexpr const char* installedSizeKey = "assetSize"; // setting that stores the size of the installed pictures: "HD" or "SD"
 
 const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// Only the settings may name a file that came with the program. A downloaded configuration can only name hosts.
+// Completes an address. An address from the settings may be the path of a file that is shipped with the game. An address from a
+// downloaded configuration is always on a web server.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
@@ -55,7 +57,8 @@ std::string encodedPath(const std::string& path) {
 std::string hourQuery() {
     return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
 }
-const std::string& listQuery() { // differs at every start of the game, so that caches are bypassed
+// Returns a query that differs at every start of the game, so that the file list never comes from a cache.
+const std::string& listQuery() {
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
     return query;
@@ -102,7 +105,8 @@ std::string AssetUpdate::closedFolder() {
     return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
 }
 
-// Older installations have not stored the size of their pictures. The name of the folder on the disk shows it.
+// Old versions of the game did not store the size of the installed pictures. In this case, the name of the installed folder shows
+// the size.
 bool AssetUpdate::hasWantedSize() {
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
     const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
@@ -122,16 +126,16 @@ void AssetUpdate::alert(const char* message, std::function<void()> answered) {
     });
 }
 
-// -- choosing the host, checking the network
+// -- choosing the host and checking the internet connection
 
 void AssetUpdate::pingConfigurations() {
     const auto& settings = AssetsLoader::settings();
     for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
-    if (pings_.empty()) waitForConfiguration(); // the settings name no configuration
+    if (pings_.empty()) waitForConfiguration(); // the settings contain no address of a configuration
 }
 
 void AssetUpdate::ping(const std::string& address) {
-    if (address.empty()) { // this configuration is not set
+    if (address.empty()) { // the settings contain no such address
         known().reachable[address] = false;
         return;
     }
@@ -177,15 +181,16 @@ void AssetUpdate::choose(const std::string& address) {
 void AssetUpdate::waitForConfiguration() {
     if (isComplete()) return finish();
     const auto& settings = AssetsLoader::settings();
-    Log::w("[AssetsLoader] The first start waits for \"assets.config\" ::", rt::withoutQuery(settings.config),
-           rt::withoutQuery(settings.configBackup));
+    Log::w("[AssetsLoader] The game cannot start yet, because \"assets.config\" cannot be reached ::",
+           rt::withoutQuery(settings.config), rt::withoutQuery(settings.configBackup));
     alert("You must be connected to the internet when launching the game for the first time.", [this] {
         known().reachable.clear();
         pingConfigurations();
     });
 }
 
-// Checks every five seconds, until the end of the update, whether there is a network.
+// Checks the internet connection, and starts or continues the update if there is a connection. After five seconds, onWatchdog()
+// calls this function again. This continues until the end of the update.
 void AssetUpdate::checkNetwork() {
     if (finished_ || waitsForSpace_) return;
     stopWatching();
@@ -204,16 +209,16 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // only the probe's first report counts
+    if (!reachable || probed_) return; // this connection check has already succeeded
     probed_ = true;
     if (!loading_ && pause_ == 0) loadMissingPiece();
 }
 
 void AssetUpdate::onWatchdog() {
-    // On a slow connection, the download delays the probe's response. So the network also counts as available while the download
-    // receives data. Unpacking needs no network.
+    // On a slow connection, a download can delay the response to the connection check. So a running download only counts as stuck
+    // if it has received no data for five seconds. While archives are being unpacked, no connection is needed.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
-    if (!probed_ && stuck) { // no answer means no network
+    if (!probed_ && stuck) { // there is no internet connection
         rt::http().cancel(request_);
         loading_ = false;
         waitNetwork();
@@ -270,9 +275,11 @@ void AssetUpdate::failed() {
     resumeLater();
 }
 
-// The first retry comes immediately, later ones after longer and longer pauses, so that a broken host is not flooded with
-// requests. If complete assets are installed, the game starts after the second failure: a broken host, or a hotel's login page in
-// its place, must not stop a player who could play without any network.
+// Tries again after a failure. The first retry comes immediately. The delay before each further retry doubles, so that a broken
+// host does not get too many requests.
+//
+// If complete assets are installed, the game starts after the second failure. The player can play offline with these assets, so a
+// broken host or the login page of a hotel's Wi-Fi must not stop the game.
 void AssetUpdate::resumeLater() {
     if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
@@ -337,7 +344,7 @@ void AssetUpdate::readLocalList() {
         Shell::get().onFirstLaunch();
         local_.emplace();
     } else if (!hasWantedSize()) {
-        local_.emplace(); // the local list is for pictures of the other size
+        local_.emplace(); // download everything, because the installed pictures have the wrong size
     }
     createUpdateList();
 }
@@ -360,7 +367,7 @@ void AssetUpdate::requestArchive() {
 }
 
 void AssetUpdate::onProgress(double received, double total) {
-    const double part = total > 0 ? received / total : 0; // unknown size: 0 until the download is complete
+    const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the size of the archive
     const double progress = std::min(100.0, (double(index_) + part) / double(archives_.size()) * 100);
     loading_ = true;
     picture_.setInfo("Downloading updates");
@@ -394,7 +401,7 @@ void AssetUpdate::onUnpacked() {
     requestArchive();
 }
 
-// Downloads the archive again as soon as the network answers.
+// Called if the downloaded archive is damaged. Deletes the archive and downloads it again.
 void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
     removeArchive();
@@ -408,20 +415,20 @@ void AssetUpdate::onDiskFull() {
 }
 
 void AssetUpdate::removeArchive() {
-    // `size` is -1 for a folder, which must not be removed.
+    // Remove only a file, never a folder. For a folder, size() returns -1.
     if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]);
 }
 
 void AssetUpdate::saveServerList() {
     rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
         upToDate_ = true;
-        if (!written) return askForSpace(); // without the list, the next start would download everything again
+        if (!written) return askForSpace(); // without this file, the next start would download everything again
         SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
         finish();
     });
 }
 
-// Called after a failed write. If the player has a disk quota, only a failed write shows that the storage is full.
+// Called if a file could not be written. If the player has a disk quota, the game can only notice a full disk in this way.
 void AssetUpdate::askForSpace() {
     if (isComplete()) return finish();
     StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());
@@ -444,7 +451,7 @@ std::function<void()> AssetUpdate::spaceAnswer() {
 void AssetUpdate::onOverStorageSpace() {
     waitsForSpace_ = false;
     if (finished_) return;
-    if (hasLocalList()) return finish(); // play with the old assets
+    if (hasLocalList()) return finish(); // start the game with the installed assets
     checkNetwork();
 }
 
@@ -452,7 +459,7 @@ void AssetUpdate::finish() {
     if (std::exchange(finished_, true)) return;
     closeAlert();
     if (!upToDate_ && !hasWantedSize()) {
-        Log::add("[AssetsLoader] No pictures in", wantedSize(), "are available; using the installed ones");
+        Log::add("[AssetsLoader] The pictures in", wantedSize(), "are not available; using the installed pictures");
         DimensionManager::setHD(!Dim::HD);
     }
     picture_.setInfo("Load game");
@@ -462,7 +469,7 @@ void AssetUpdate::finish() {
     stopWatching();
     pings_.clear();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
-    SharedManager::flushData(); // the stored version and the local list mark the assets as complete
+    SharedManager::flushData(); // at the next start, isComplete() needs the stored version
     rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     onFinished_();
 }

@@ -17,19 +17,21 @@
 
 namespace hollyfen {
 
-// One run of the asset update. Each stage starts the next one. A stage that fails is repeated as soon as the network answers.
+// One run of the asset update. The update consists of several stages, and each stage starts the next stage. If a stage fails, it
+// is repeated after a delay, when there is an internet connection.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
-    static std::string closedFolder(); // folder without write access that prevents the first download; empty: none
+    // Returns the folder that prevents the first download because the game cannot write to it. Empty: there is no such folder.
+    static std::string closedFolder();
 
 private:
-    // Results that a second update in the same run of the game can reuse.
+    // Results that are kept after an update, so that another update in the same run of the game can use them.
     struct Known : rt::Owner {
-        std::map<std::string, bool> reachable; // by configuration address
-        std::string probeAddress;              // requested to find out whether there is a network
+        std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
+        std::string probeAddress;              // requested to check the internet connection
         rt::Value config;
         std::string base;
         std::string serverXml;
@@ -37,7 +39,7 @@ private:
     };
     static Known& known();
 
-    // -- choosing the host, checking the network
+    // -- choosing the host and checking the internet connection
     void removeOtherVersion();
     void pingConfigurations();
     void ping(const std::string& address);
@@ -50,7 +52,7 @@ private:
     void waitNetwork();
     void stopWatching();
 
-    // -- stages
+    // -- the stages of the update
     void loadMissingPiece();
     void request(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
                  rt::Http::Progress progress = {});
@@ -81,31 +83,31 @@ private:
     void onOverStorageSpace();
     void closeAlert();
     void alert(const char* message, std::function<void()> answered = {});
-    std::string folderOfDevice() const; // address of the host's folder for this device
+    std::string folderOfDevice() const; // returns the URL of the folder that contains the assets for this device
 
     LoadingPicture& picture_;
     std::function<void()> onFinished_;
     std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
     bool chosen_ = false;
     std::unique_ptr<rt::Reachability> probe_;
-    bool probed_ = false; // true if the current probe has reached the network
+    bool probed_ = false; // true if the current connection check (`probe_`) has succeeded
     rt::TimerId watchdog_ = 0, pause_ = 0;
     rt::RequestId request_ = 0;
-    double lastByte_ = 0; // when the request last received something
-    std::string source_;  // address of the chosen configuration
+    double lastByte_ = 0; // rt::milliseconds() at the moment when the download last received data
+    std::string source_;  // address from which the configuration is loaded
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // The first download does not sync each file to the disk, which is faster. If a power cut damages files, there is no local
-    // list yet, so the next start downloads everything again.
+    // During the first download, the game does not wait until each file has reached the disk. This is faster. A power cut may
+    // damage some files, but then the local file list does not exist yet, so the next start downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
-    double transferSize_ = 0; // bytes of the last transfer
+    double transferSize_ = 0; // size of the last download in bytes
     int reportedProgress_ = 0;
-    int failures_ = 0; // consecutive failures
+    int failures_ = 0; // number of consecutive failures
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
-    bool upToDate_ = false;      // true if everything on the host's list is installed
-    bool waitsForSpace_ = false; // true while the player is asked to free storage
+    bool upToDate_ = false;      // true if all archives in the host's list are installed
+    bool waitsForSpace_ = false; // true while an alert asks the player to free disk space
     ZipManager zip_;
 };
 

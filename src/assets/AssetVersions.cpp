@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Accepts only names that end in ".zip", because none of the game's own files does. Rejects folder names with a dot, because they
-// could be ".." or the name of one of the game's files.
+// Accepts only names that end in ".zip", because the game has no other files with this ending. Rejects names of folders that
+// contain a dot, because the folder could be ".." or have the name of one of the game's files.
 bool AssetVersions::isAllowed(std::string_view name) {
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
@@ -27,10 +27,10 @@ std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
         if (isAllowed(name))
             list.files_.push_back({name, file.attribute("v")});
         else
-            Log::e("[AssetVersions] The list contains a file name that is not allowed:", name);
+            Log::e("[AssetVersions] version.xml contains a file name that is not allowed:", name);
     }
     if (const rt::xml::Element* const app = root->child("app"))
-        Log::add("[AssetVersions] The list is for version", app->attribute("v"));
+        Log::add("[AssetVersions] version.xml belongs to version", app->attribute("v"), "of the game");
     return list;
 }
 

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// The list "version.xml" with all asset archives and their versions. Versions are only compared for equality.
+// The file "version.xml": a list of all asset archives with their versions. The list also has its own version, which `pack()`
+// returns. Versions are only compared for equality.
 class AssetVersions {
 public:
     static constexpr const char* FILE_NAME = "version.xml";
@@ -15,15 +16,15 @@ public:
         std::string name, version;
     };
 
-    AssetVersions() = default;                                       // no assets installed
-    static std::optional<AssetVersions> parse(std::string_view xml); // nullopt if the list is damaged
+    AssetVersions() = default;                                       // creates an empty list, as if no assets were installed
+    static std::optional<AssetVersions> parse(std::string_view xml); // returns nullopt if the XML text is damaged
 
     const std::string& pack() const { return pack_; }
     const std::vector<File>& files() const { return files_; }
     std::vector<std::string> changedSince(const AssetVersions& local) const;
 
-    // The list may come over unencrypted HTTP. A name in it must not lead out of the downloads folder or overwrite the game's own
-    // files.
+    // Returns false if a file with this name could be written outside the player's folder, or could overwrite one of the game's
+    // own files. This check is needed because an attacker can change version.xml if it is loaded over unencrypted HTTP.
     static bool isAllowed(std::string_view name);
 
 private:

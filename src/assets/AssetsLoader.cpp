@@ -14,17 +14,17 @@ namespace {
 
 AssetsLoader::Settings readSettings() {
     const rt::Value assets = Deployment::settings()["assets"];
-    if (!assets.isRecord()) Log::e("[AssetsLoader] data/servers.json does not say where the assets are");
+    if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
     return {.config = assets["config"].text(),
             .configBackup = assets["config_backup"].text(),
             .base = assets["base"].text(),
-            .directory = assets["directory"].text(VersionGame::appVersionString()), // default: a folder named after the version
+            .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
             .directorySince = assets["directory_since"].text(),
             .build = assets["build"].text(),
             .configQuery = assets["config_query"].text()};
 }
 
-std::shared_ptr<AssetUpdate> update; // one at a time
+std::shared_ptr<AssetUpdate> update; // the running update; null: none
 
 } // namespace
 
@@ -40,12 +40,12 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
 
 void AssetsLoader::init(LoadingPicture& picture) {
     update = std::make_shared<AssetUpdate>(picture, [] {
-        rt::releaseLater(std::move(update)); // `update` is still running this callback
+        rt::releaseLater(std::move(update)); // do not destroy the update now, because it has called this function
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         Shell::get().onLoadingStep("assets_complete");
     });
-    rt::app().on(rt::App::EXITING, update.get(),
-                 [] { rt::releaseLater(std::move(update)); }); // must happen before static objects are destroyed
+    // End an unfinished update when the game exits. Otherwise, it would be destroyed too late, together with the static objects.
+    rt::app().on(rt::App::EXITING, update.get(), [] { rt::releaseLater(std::move(update)); });
     update->start();
 }
 

@@ -6,33 +6,36 @@
 
 namespace hollyfen {
 
-// The launcher's display of the update's progress.
+// Shows the progress of the asset update. The startup screen implements this interface.
 class LoadingPicture {
 public:
     virtual ~LoadingPicture() = default;
-    virtual void setInfo(const std::string& text) = 0; // shown in `persent_info`
-    virtual void setPercents(int percents) = 0;        // shown in `persent`
-    virtual void setProgress(int frame) = 0;           // frame of `progressLoader`, 1 to 100
+    virtual void setInfo(const std::string& text) = 0; // shows a status text, such as "Downloading updates"
+    virtual void setPercents(int percents) = 0;        // shows the progress as a number
+    virtual void setProgress(int frame) = 0;           // moves the progress bar; `frame` is a percentage from 1 to 100
     virtual int progress() const = 0;
 };
 
-// Updates the downloaded assets at every start: asks a host for its list of archives and downloads the changed archives. Without
-// a network, the game starts if complete assets of its own version are installed; otherwise it waits for a network. The update
-// never reports an error, only its end.
+// Updates the game's pictures at every start. The update loads a list of archives from a host and downloads the archives that
+// have changed. Without an internet connection, the game starts only if all pictures for this version of the game are already
+// installed. Otherwise, the game waits for a connection.
+//
+// The update never reports an error. When it has finished, it dispatches ASSETS_LOADER_COMPLETE.
 class AssetsLoader {
 public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
-    // An address without a scheme is a file that came with the program.
+    // Where to find the assets. An address without a scheme (such as "https:") is the path of a file that is shipped with the
+    // game.
     struct Settings {
-        std::string config, configBackup; // the remote configuration, which names the host of the assets
-        std::string base;                 // the host if the configuration names none
-        std::string directory;            // folder of this version on the host, used from version `directorySince` on
+        std::string config, configBackup; // addresses of the configuration, which contains the address of the assets' host
+        std::string base;                 // address of the assets' host if the configuration does not contain it
+        std::string directory;            // folder on the host; used only if the game's version is at least `directorySince`
         std::string directorySince;
         std::string build;
         std::string configQuery;
     };
-    static Settings& settings(); // read from `assets` in data/servers.json
+    static Settings& settings(); // initially the record `assets` from the server settings (data/servers.json)
 
     static void init(LoadingPicture& picture);
     static rt::Dispatcher& dispatcher();

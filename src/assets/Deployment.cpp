@@ -60,13 +60,14 @@ void Deployment::use(const rt::Value& own) {
 
 void Deployment::useFile(const std::string& path) {
     std::ifstream file(path);
-    if (!file) throw std::runtime_error("Cannot read the settings " + path + ": " + std::strerror(errno));
+    if (!file) throw std::runtime_error("Cannot read the settings file " + path + ": " + std::strerror(errno));
     std::stringstream text;
     text << file.rdbuf();
     std::string error;
     const rt::Value own = rt::json::parse(text.str(), &error).value_or(rt::Value());
     if (!own.isRecord())
-        throw std::runtime_error("The settings " + path + " are not a JSON record" + (error.empty() ? "" : ": " + error));
+        throw std::runtime_error("The settings file " + path + " does not contain a JSON record" +
+                                 (error.empty() ? "" : ": " + error));
     use(own);
 }
 
@@ -76,7 +77,7 @@ void Deployment::choose(std::vector<std::string>& arguments) {
         if (const char* const path = std::getenv("HOLLYFEN_SERVERS"); path && *path) useFile(path);
         return;
     }
-    if (option + 1 == arguments.end()) throw std::runtime_error("--servers needs the name of a file");
+    if (option + 1 == arguments.end()) throw std::runtime_error("The option --servers needs the name of a settings file");
     useFile(option[1]);
     arguments.erase(option, option + 2);
 }

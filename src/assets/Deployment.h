@@ -7,26 +7,30 @@
 
 namespace hollyfen {
 
-// The addresses of the game's servers, with the keys and options that go with them. They come from the shipped data/servers.json.
-// A deployment can override them with its own file, which is chosen before the game starts.
+// The addresses of the game's servers, and the keys and options for these servers. The default settings are in the shipped file
+// data/servers.json. Whoever runs servers for the game can replace some of them with a settings file, which is chosen before the
+// game starts.
 class Deployment {
 public:
     static const rt::Value& settings();
-    // Whether a configuration from this address may change the servers' addresses. The servers receive the save and the device's
-    // id, so the address must use https or belong to this machine: over plain http, an attacker could insert other servers. A
-    // configuration file that came with the game is not accepted either, because it only knows the shipped addresses.
+    // Returns true if a configuration from `address` may change the addresses of the servers. The address must use HTTPS or
+    // belong to this computer. If the configuration came over unencrypted HTTP, an attacker could replace the servers with their
+    // own and receive the players' saves. Returns false for a configuration file that is shipped with the game, because this file
+    // contains no new addresses.
     static bool believes(const std::string& address);
-    // Address of the remote file with newer server addresses. Empty: none.
+    // Returns the URL of a configuration that may contain new addresses of servers. Empty: there is no such configuration.
     static std::string remoteConfig();
 
-    // Returns a copy of the settings, overridden by `newer`.
+    // Returns a copy of the settings in which the members of `newer` replace the old values.
     static rt::Value with(const rt::Value& newer);
 
-    static void use(const rt::Value& own); // settings missing in `own` keep their shipped values
-    // `useFile` and `choose` throw a runtime_error with the reason if the file cannot be used.
+    // Uses the settings in `own`. All other settings get their shipped values.
+    static void use(const rt::Value& own);
+    // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
     static void useFile(const std::string& path);
-    // Uses the file of the option "--servers FILE" and removes the option from `arguments`. Without this option, uses the file
-    // that the environment variable HOLLYFEN_SERVERS names.
+    // Looks for the option "--servers FILE", uses the settings in this file and removes the option from `arguments`. Without this
+    // option, uses the file that is named in the environment variable HOLLYFEN_SERVERS, if any. Throws a std::runtime_error if
+    // the file cannot be used.
     static void choose(std::vector<std::string>& arguments);
 };
 

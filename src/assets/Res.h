@@ -7,20 +7,20 @@
 
 namespace hollyfen {
 
-// Data that is shipped with the application. The launcher loads the texts before anything reads them. They are kept until the
-// game ends.
+// The data files that are shipped with the game. The launcher reads the text files into the static members before anything else
+// uses them.
 class Res {
 public:
     struct Item {
         enum class Kind { Layout, Sound, Data } kind;
-        std::string name; // for rt::loadLayout() or rt::sound(), or a path in rt::bundle()
+        std::string name; // name of a layout or a sound, or path of a data file in rt::bundle()
     };
 
-    static inline std::string levels, locations, boosters, seed_packs, mob_urls; // JSON
-    static inline std::map<std::string, std::string> langData;                   // language code to XML
+    static inline std::string levels, locations, boosters, seed_packs, mob_urls; // contents of JSON files
+    static inline std::map<std::string, std::string> langData; // key: language code; value: content of the language's XML file
 
-    static rt::Value getLevels(); // parses the text at every call
-    // Finds an item by its name. Throws if there is none; callers that can do without the item catch this.
+    static rt::Value getLevels(); // slow, because every call parses the text `levels` again
+    // Finds a layout, a sound or a data file by its name. Throws a std::runtime_error if there is no such item.
     static Item get(const std::string& name);
 };
 

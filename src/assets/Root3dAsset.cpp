@@ -25,7 +25,7 @@ constexpr double smallScale = 0.5, smallMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> atlases;
-// Atlases already logged as missing, so that a level does not log the same atlas for each piece.
+// Names of missing or damaged atlases. They are stored so that each of these atlases is logged only once.
 std::set<std::string, std::less<>> missing;
 bool mapFontsLoaded = false;
 
@@ -38,7 +38,7 @@ std::string fileOf(std::string_view name, const char* extension) {
     return "android/" + Root3dAsset::getPostfixDir(name) + "/" + std::string(name) + extension;
 }
 
-struct Damage : std::runtime_error { // a file on the disk is missing or damaged
+struct Damage : std::runtime_error { // thrown if an asset file is missing or damaged
     using runtime_error::runtime_error;
 };
 
@@ -154,8 +154,8 @@ void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_
 
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().above().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
-    rt::stage().on(rt::Stage::RESIZE, image.get(),
-                   [image = image.get()] { image->setVisible(false); }); // after a resize it no longer covers the window
+    // Hide the picture if the window is resized, because the picture no longer fits the window.
+    rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
         image->removeFromParent(true);
         DimensionManager::turnOnAutoOrient();

@@ -9,13 +9,14 @@
 
 namespace hollyfen {
 
-// The texture atlases and bitmap fonts that the asset update has downloaded. An atlas is loaded on first use. It is unloaded by
-// name or together with the screen that needed it.
+// Loads and unloads the texture atlases and bitmap fonts that the asset update has installed. An atlas is loaded when it is used
+// for the first time. When the player leaves a screen, the screen's atlases are unloaded.
 class Root3dAsset {
 public:
     static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
     static constexpr const char* MENU_PORTRAIT = "menu_portrait";
-    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // followed by the location's number, from 1, and "_blur" if blurred
+    // Beginning of the names "map_loc1", "map_loc2" and so on. "map_loc1_blur" is the blurred picture of location 1.
+    static constexpr const char* TEXTURE_MAP_ = "map_loc";
     static constexpr const char* TEXTURE_CLOUDS = "CloudsSprite";
     static constexpr const char* POPUP_BACK = "PopupBack_new";
     static constexpr const char* BOSS_CELL_BACK = "BossCellBack";
@@ -45,16 +46,19 @@ public:
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
     static constexpr int MAP_LOCATIONS = 15;  // number of locations with pictures
-    static constexpr int MAP_ATLASES_LN = 20; // highest location whose atlases are unloaded
+    static constexpr int MAP_ATLASES_LN = 20; // when the map is left, the pictures of locations up to this number are unloaded
 
-    static inline std::string postfixDir = "HD";                            // folder of this device's pictures: "HD" or "SD"
-    static inline std::map<std::string, std::string, std::less<>> XMLArray; // descriptors of atlases and fonts, read at the start
-    static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single textures that other classes store here
-    static inline int mapBlurIndex = 0;                                        // the location whose blurred atlas is loaded
+    static inline std::string postfixDir = "HD"; // folder that contains the pictures for this device: "HD" or "SD"
+    // Descriptors (XML texts) of all atlases and fonts, by name. The launcher reads them when the game starts.
+    static inline std::map<std::string, std::string, std::less<>> XMLArray;
+    // Textures that do not belong to an atlas, by name. Other classes store their textures in this map.
+    static inline std::map<std::string, rt::TexturePtr, std::less<>> textures;
+    static inline int mapBlurIndex = 0; // number of the location whose blurred picture is loaded
 
-    // Returns null and logs an error if a file of the atlas is missing or damaged. The next asset update downloads it again.
+    // Returns the atlas, and loads it first if necessary. If a file of the atlas is missing or damaged, returns null and logs an
+    // error, and the next asset update downloads all assets again.
     static rt::AtlasPtr getAtlas(std::string_view name);
-    // Like getAtlas, but throws an exception, so that the launcher can repair the files.
+    // Like getAtlas(), but throws an exception if the atlas cannot be loaded.
     static rt::AtlasPtr openAtlas(std::string_view name);
     static void unloadAsset(std::string_view name);
 
@@ -63,8 +67,8 @@ public:
     static bool checkIfAlwaysHD(std::string_view name);
     static bool checkMapAtlas(std::string_view name);
 
-    // Unload the pictures of a screen that was left.
-    static void unloadRes_MENU() {} // nothing to do: the loading screen uses the same pictures
+    // These functions unload the pictures of a screen when the player leaves the screen.
+    static void unloadRes_MENU() {} // keeps the menu's pictures, because the loading screen also uses them
     static void unloadRes_MAP();
     static void unloadRes_BLUR();
     static void unloadRes_GAME();
@@ -76,8 +80,8 @@ public:
     static void loadGameBitmapFont();
     static void unloadGameBitmapFont();
 
-    // Shows the launcher's last frame on top of the game and fades it out. After that, the screen may rotate and the menu accepts
-    // touches.
+    // Shows a screenshot of the startup screen on top of the menu and fades the screenshot out. Then allows the screen to rotate,
+    // and enables touches on the menu.
     static void fadeInFromScreen(const rt::Bitmap& picture);
 };
 

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Textures from the atlases. The result is null or empty if the atlas is missing, for example in a game without downloaded
-// pictures.
+// These functions return textures from an atlas. If the atlas is missing, for example because the pictures have not been
+// downloaded, the result is null or empty.
 rt::TexturePtr textureOf(std::string_view atlas, std::string_view name);
 std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // sorted by name
 

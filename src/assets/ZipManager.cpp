@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 bool ZipManager::isAllowed(std::string_view name) {
-    if (!isFile(name)) return true; // names without a dot count as folders, which are never written
+    if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
     if (!name.starts_with(FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
     for (std::size_t from = 0; from <= name.size();) {
         const std::size_t slash = std::min(name.find('/', from), name.size());
@@ -29,10 +29,10 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     entries_.clear();
     const auto archive = rt::storage().read(file_);
     const auto names = archive ? rt::zip::names(*archive) : std::nullopt;
-    if (!names) return fail("it is not a ZIP archive");
-    if (!std::ranges::all_of(*names, isAllowed)) return fail("it contains a path outside the assets folder");
+    if (!names) return fail("this file is not a ZIP archive");
+    if (!std::ranges::all_of(*names, isAllowed)) return fail("this archive contains a path outside the assets folder");
     auto entries = rt::zip::read(*archive);
-    if (!entries) return fail("it is damaged");
+    if (!entries) return fail("this archive is damaged");
     entries_ = std::move(*entries);
     rt::stage().on(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
 }
@@ -49,7 +49,7 @@ void ZipManager::write(rt::zip::Entry& entry) {
     const auto done = [this, size, archive = archive_](bool written) {
         if (archive != archive_) return;
         --writing_;
-        if (!written) return fail("one of its files cannot be written", DISK_FULL);
+        if (!written) return fail("a file from this archive cannot be written", DISK_FULL);
         bytes += size;
         finishWhenDone();
     };

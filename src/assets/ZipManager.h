@@ -9,21 +9,21 @@
 
 namespace hollyfen {
 
-// Unpacks the downloaded archives into the player's folder, one file per frame, so that the loading screen stays animated. An
-// archive is rejected as a whole if it is damaged or contains a path outside the assets' folder.
+// Unpacks the downloaded archives into the player's folder. Only one file is unpacked per game step, so that the progress bar
+// keeps moving. If an archive is damaged or contains a path outside the folder FOLDER, nothing from this archive is unpacked.
 class ZipManager : public rt::Owner {
 public:
-    static constexpr const char* ZIP_COMPLETE = "zipComplete"; // every file is written
+    static constexpr const char* ZIP_COMPLETE = "zipComplete"; // all files have been unpacked
     static constexpr const char* ZIP_ERROR = "zipError";       // the archive was rejected; no other event follows
     static constexpr const char* DISK_FULL = "diskFull";       // a file could not be written; no other event follows
-    static constexpr const char* FOLDER = "android/";          // the folder of all assets
+    static constexpr const char* FOLDER = "android/";          // all assets are in this folder
 
     rt::Dispatcher dispatcher;
-    double bytes = 0; // written from the current archive
+    double bytes = 0; // number of unpacked bytes of the current archive
 
     void setupZip(std::string file, rt::Files::Sync sync);
     void deleteZip();
-    void clearZip(); // the manager must not be used afterwards
+    void clearZip(); // removes all listeners and callbacks; the ZipManager must not be used after this call
 
 private:
     static bool isFile(std::string_view name) { return name.find('.') != name.npos; }
@@ -38,7 +38,8 @@ private:
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;
-    int archive_ = 0; // number of the current archive; if a rejected archive's writes finish late, they are ignored
+    // Number of the current archive. If writing a file ends after this number has changed, the result is ignored.
+    int archive_ = 0;
 };
 
 } // namespace hollyfen
