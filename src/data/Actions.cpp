@@ -20,7 +20,8 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// Returns the item with the sale's price, count and end date. If the sale has no price or count, the catalogue's value is used.
+// Returns the item with its price, number of units and end date in the sale. If the sale contains no price or no number of units,
+// the value from the catalogue is used.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();

@@ -4,16 +4,16 @@
 
 namespace hollyfen {
 
-// The New Year amulet refills all lives every hour. Once started, the timer runs until `forget`, even after the amulet has
-// expired.
+// The timer of the New Year amulet, which refills all lives every hour. The timer runs until `forget()` is called, even if the
+// amulet has expired.
 class AmuletData {
 public:
     static constexpr int RECOVERY_ALL_LIVE = Timestamp::HOUR;
 
-    static void setNewYearAmuletTime(int seconds); // seconds until the next refill
+    static void setNewYearAmuletTime(int seconds); // sets the time until the lives are refilled
     static void startTimer();
-    static void forget();                  // stops the timer; called when the account changes
-    static int minutesToRecoveryAllLife(); // at least 1
+    static void forget();                  // stops the timer; must be called when the player's account changes
+    static int minutesToRecoveryAllLife(); // returns the number of minutes until the lives are refilled, but at least 1
 
 private:
     static void tick();

@@ -14,7 +14,7 @@ BallPrimeType BallPrimeType::fromComplex(int type, int subtype) {
     for (const PieceCode& piece : PieceCode::all())
         if (piece.type == type && piece.subtype == (isSuper ? BallSubtype::SUPERBOMB : subtype))
             return {piece.code, type, subtype};
-    return {type, type, subtype}; // no code combines this type and subtype
+    return {type, type, subtype}; // there is no code for this combination of type and subtype
 }
 
 bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::is(prime, PieceCode::FIRES); }

@@ -2,15 +2,15 @@
 
 namespace hollyfen {
 
-// A "prime" code combines a piece's type and subtype in one number. Level maps, targets and the piece factory use these codes.
-// The code of a plain vegetable is its type. For special vegetables, the code is the type plus an offset for the kind.
+// A "prime" code combines the type and the subtype of a piece in one number. For example, a plain tomato has the code 4, and a
+// tomato with the subtype "L bomb" has the code 24. The maps and targets of a level contain these codes.
 class BallPrimeType {
 public:
     constexpr BallPrimeType(int prime, int type, int subtype = 0) : prime(prime), type(type), subtype(subtype) {}
 
     static BallPrimeType fromPrime(int prime);
-    static BallPrimeType fromComplex(int type, int subtype = -1); // finds the code for this type and subtype
-    static bool isFromSuperGroup(int prime);                      // true for super pieces, L bombs and T bombs
+    static BallPrimeType fromComplex(int type, int subtype = -1); // finds the prime code of a type and a subtype
+    static bool isFromSuperGroup(int prime);                      // returns true for super vegetables, L bombs and T bombs
 
     int prime, type, subtype;
 };

@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// Types of pieces. Only the codes 1 to 6 are vegetables.
+// The types of the pieces on the field. The types 1 to 6 are vegetables.
 struct BallType {
     static constexpr int UNDEFINED = -1;
-    static constexpr int INHERIT = -1; // in a BubbleAction::TRANSFORM: the piece keeps its type or subtype
+    static constexpr int INHERIT = -1; // new type or subtype in a BubbleAction::TRANSFORM: the piece keeps the old value
     static constexpr int PEPPER = 1, WATERMELON = 2, PUMPKIN = 3, TOMATO = 4, AUBERGINE = 5, MELON = 6;
     static constexpr int BASE_TYPES_TOTAL = 6;
     static constexpr int PEPPERBOX = 8;
-    static constexpr int WORM = 10; // the butterfly, a worm's last stage
+    static constexpr int WORM = 10; // the butterfly, which is the last stage of a worm
     static constexpr int SAND_WORM_ATTACK = 31, SAND_WORM_RETREAT = 32, SAND_WORM_HOLE = 33;
     static constexpr int SNAIL = 500, GOO = 501;
     static constexpr int BASKET = 700, STORAGE_PART = 701, MINI_BASKET = 705, CAULDRON = 710, PIZZA = 720;
@@ -20,12 +20,13 @@ struct BallType {
                          BOX_MELON = 906;
     static constexpr int BOX_SUPER = 907, BOX_GOOD = 908, BOX_BAD = 909;
 
-    // Only used as keys of a level's targets; no piece has these types.
+    // No piece has these types. They are only used as codes for the targets of a level.
     static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
-    // Prime codes, not types: cherry bombs and bugs have the type of their vegetable.
+    // The following constants are prime codes (see BallPrimeType), not types. A cherry bomb or a bug has the type of its
+    // vegetable.
     static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
                          CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;
-    static constexpr int BUG_PEPPER = 91; // also the target key for the bugs of all vegetables
+    static constexpr int BUG_PEPPER = 91; // if a level has the target 91, bugs on all kinds of vegetables count
     static constexpr int BUG_WATERMELON = 92, BUG_PUMPKIN = 93, BUG_TOMATO = 94, BUG_AUBERGINE = 95, BUG_MELON = 96;
 
     static constexpr int DEFAULT_STATE_BALL = 1;
@@ -34,23 +35,24 @@ struct BallType {
     static constexpr bool isSuperType(int subtype) { return (subtype >= 15 && subtype <= 20) || subtype == 26; }
     static constexpr bool isFlaskType(int type) { return type == FLASK_GREEN || type == FLASK_RED; }
     static constexpr bool isBoxType(int type) { return type >= BOX_PEPPER && type <= BOX_BAD; }
-    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the vegetable inside
+    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the vegetable on the box
     static constexpr bool isCherryBombType(int code) { return code >= CHERRYBOMB_PEPPER && code <= CHERRYBOMB_MELON; }
     static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
 };
 
-// Subtypes of pieces: what a piece can do, or the state it is in. `BaseBall` inherits these constants.
+// The subtypes of the pieces. For example, a tomato can be a plain tomato, an L bomb or a cherry bomb. The class BaseBall
+// inherits these constants.
 struct BallSubtype {
     static constexpr int DEFAULT = 0;
-    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // kinds of blast; no piece has these subtypes
-    static constexpr int SUPERBOMB = 4;                              // stands for the super piece of any vegetable
+    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // explosions along a row or a column, not subtypes of pieces
+    static constexpr int SUPERBOMB = 4;                              // a super vegetable of any kind
     static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
                          SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
     static constexpr int L_BOMB = 24, T_BOMB = 25;
-    static constexpr int TIMER_BOMB_WATERMELON = 26; // what a super watermelon becomes after its first blast
+    static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
     static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
-    static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602,
-                         WORM_TRANFORM_3 = 10; // worm, chrysalis, butterfly; their types have the same numbers
+    // The three stages of a worm: worm, chrysalis and butterfly. Type and subtype of these pieces are equal.
+    static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
 };
 
 } // namespace hollyfen

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 namespace {
 
-// rt::Value::number returns its argument if the value is not numeric.
+// If the value is not a number, `value.number(x)` returns x. In this case, the two results differ.
 bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 } // namespace
@@ -14,7 +14,7 @@ bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(
 void BaseData::updateFromObject(const rt::Value& source) {
     if (!source.isRecord()) return;
     const std::vector<Field> known = fields();
-    // Copied, because assigning a field may change the record that is being read.
+    // Copy the members, because `assign` below may change the record `source`.
     const std::vector<rt::Value::Member> members = source.members();
     for (const auto& [key, value] : members) {
         const auto field = std::ranges::find(known, key, &Field::name);

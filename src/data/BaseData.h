@@ -8,13 +8,13 @@
 
 namespace hollyfen {
 
-// Base class of records that are filled from a server response or a save.
+// Base class of objects whose fields are filled from a server response or a save.
 class BaseData {
 public:
     virtual ~BaseData() = default;
 
-    // Assigns the members of `source` that name a field. A member with an unknown name or a wrong type is ignored. If `source` is
-    // absent, nothing changes.
+    // Copies the members of the record `source` into the fields with the same names. Ignores members with an unknown name or a
+    // wrong type. If `source` is not a record, nothing changes.
     virtual void updateFromObject(const rt::Value& source);
 
 protected:
@@ -22,7 +22,7 @@ protected:
     struct Field {
         std::string_view name;
         Kind kind;
-        std::function<void(const rt::Value&)> assign; // only called with values that fit `kind`
+        std::function<void(const rt::Value&)> assign; // stores a new value in the field; the value always has the type `kind`
     };
     virtual std::vector<Field> fields() = 0;
 };

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Durations are kept in 32 bits; larger ones are taken modulo 2^32.
+// Returns a duration in seconds as a number of 32 bits. If the duration is too long, the upper bits are cut off.
 int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 std::string plainName(const std::string& name) {

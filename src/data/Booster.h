@@ -10,7 +10,8 @@
 
 namespace hollyfen {
 
-// An item that the player can buy with gold. It comes from the catalogue or from a sale that the server announces.
+// An item that the player can buy with gold: a booster, an amulet or a subscription. The data comes from the catalogue, or from a
+// sale that the game has received from the server.
 class Booster : public std::enable_shared_from_this<Booster> {
 public:
     static constexpr const char* TYPE_BOOSTER = "booster";
@@ -20,29 +21,31 @@ public:
 
     struct FirstBuy {
         int price = 0;
-        int expires = 0; // how long the item lasts, in seconds
+        int expires = 0; // the item expires this many seconds after the purchase
     };
-    // What a last-chance pack adds to the level: seconds or moves, and moves for the cherry bombs.
+    // The contents of a pack that the player can buy to continue a lost level: `time` more seconds or `move` more moves, and
+    // `cherry` more moves until the cherry bombs explode.
     struct PackData {
         int time = 0, move = 0, cherry = 0;
     };
 
     explicit Booster(const rt::Value& record);
 
-    static double atlasScale(int id); // scale of the item's picture on the field
+    static double atlasScale(int id); // returns the scale at which the booster's picture is drawn on the field
     static bool severalStepBoosters(int id);
 
     std::string id;
-    int number() const;          // `id` as a number; 0 if it is not numeric
-    std::string atlasName;       // file name without a path; empty if the record's name is invalid
-    std::uint32_t time = 0;      // hours until a player who never had this item gets one for free; 0: never
-    bool isLevelBooster = false; // true while the player buys a single unit during a level
+    int number() const;     // returns `id` as a number, or 0 if `id` is not a number
+    std::string atlasName;  // name of the atlas that contains the booster's pictures; empty if the name is invalid
+    std::uint32_t time = 0; // a player who has never had this item gets one for free after this many hours; 0: never
+    // True while the player buys the booster during a level. The player then pays the level price for one unit.
+    bool isLevelBooster = false;
 
-    rt::TexturePtr iconTexture() const; // a red square if the icon is missing
+    rt::TexturePtr iconTexture() const; // returns a red square if the icon is missing
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
-    int need() const { return need_; } // player level that unlocks it
+    int need() const { return need_; } // the level that unlocks the item
     int expires() const { return expires_; }
     bool outOfDate() const { return outOfDate_; }
     bool is_new() const { return isNew_; }
@@ -53,14 +56,15 @@ public:
     int stock_id() const { return stockId_; }
     const std::optional<PackData>& pack_data() const { return packData_; }
 
-    int getPrice() const; // the current price, with any discount
+    int getPrice() const; // returns the current price: the sale price, the first-purchase price or the normal price
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
     int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }
-    bool isOver() const; // true if the item's sale has ended
+    bool isOver() const; // returns true if the sale of the item has ended
     bool isAction() const { return discountPrice_ > 0 && !isOver(); }
 
-    // Offer for the first purchase. It ends when the player's `first_vip_duration` has run out.
+    // Returns the special offer for the player's first purchase of this item. The offer is valid while the player's
+    // `first_vip_duration` is above 0.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
     static bool useFirst();
     bool isVipBeenUsed() const;
@@ -70,7 +74,7 @@ private:
     std::string name_, type_, image_, shopDepartment_;
     int price_, levelPrice_, need_, count_, expires_;
     int discountPrice_, discountCount_, discount_, stockId_;
-    double actionEnd_; // end of the sale on the game clock, in seconds; 0: no end
+    double actionEnd_; // time when the sale ends, see Timestamp::time(); 0: the sale does not end
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
     std::optional<PackData> packData_;

@@ -8,13 +8,14 @@
 
 namespace hollyfen {
 
-// Position of a cell: column and row, counted from the top left. It may lie outside the field, see `isValid`.
+// Position of a cell: `x` is the column and `y` the row, both counted from 0 at the upper left corner. The position may be
+// outside the field, see `isValid()`.
 struct BubblePosition {
     int x = 0, y = 0;
 
     void setTo(int column = 0, int row = 0) { x = column, y = row; }
     std::string toString() const { return "{x:" + std::to_string(x) + ",y:" + std::to_string(y) + "}"; }
-    rt::Point toPoint() const { return {double(x), double(y)}; } // in cells
+    rt::Point toPoint() const { return {double(x), double(y)}; }
     bool isValid() const { return std::min(x, y) >= 0 && std::max(x, y) < FieldMeasures::FIELD_SIZE; }
     bool operator==(const BubblePosition&) const = default;
 };

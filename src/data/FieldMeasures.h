@@ -3,8 +3,8 @@
 namespace hollyfen {
 
 struct FieldMeasures {
-    static constexpr int FIELD_SIZE = 8; // cells per row and per column
-    static constexpr int CELL_SIZE = 71; // side of a cell in field coordinates
+    static constexpr int FIELD_SIZE = 8; // number of cells in each row and each column
+    static constexpr int CELL_SIZE = 71; // width and height of a cell
 };
 
 } // namespace hollyfen

@@ -12,10 +12,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // the vegetables and the butterfly
+constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // types of pieces: the vegetables and the butterfly
 
 std::map<std::string, int> counts, records;
-std::vector<std::string> recordList; // keys, in the order of their first record
+std::vector<std::string> recordList; // the keys of `records`, in the order in which they were added
 
 std::string keyOf(std::string_view kind, int type) {
     if (kind == GameCounters::BALL && std::ranges::find(countedPieces, type) != countedPieces.end())

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Counts what the player has collected and used since the application started, for posts on the social network. The counts are
-// not saved.
+// Counts the pieces that the player has collected and the boosters that the player has used since the start of the game. The
+// numbers are used for posts in the social network. They are not saved.
 class GameCounters {
 public:
     static constexpr const char* BALL = "ball";
@@ -14,7 +14,7 @@ public:
     static constexpr const char* USE_BOOSTER = "use_booster_";
 
     static void collect(std::string_view kind, int amount = 1, int type = -1);
-    static void brag(); // posts how often each booster was used
+    static void brag(); // posts in the social network how often the player has used each booster
 };
 
 } // namespace hollyfen

@@ -2,11 +2,12 @@
 
 namespace hollyfen {
 
-// Entries and exits of the field: the codes of a level's `keyMap`. 0 means neither.
+// Special cells through which pieces enter or leave the field. A level's `keyMap` contains these codes, and 0 for all other
+// cells.
 struct KeyCellType {
-    static constexpr int DROP_INGREDIENTS = 1; // ingredients of every kind enter here
-    static constexpr int DROP_ELEMENTS = 2;
-    static constexpr int COLLECT_INGREDIENTS = 3; // ingredients leave the field here
+    static constexpr int DROP_INGREDIENTS = 1;    // all kinds of ingredients enter the field through this cell
+    static constexpr int DROP_ELEMENTS = 2;       // vegetables enter the field through this cell
+    static constexpr int COLLECT_INGREDIENTS = 3; // ingredients leave the field through this cell
     static constexpr int DROP_PEPPERBOXES = 4;
     static constexpr int DROP_FLASKS = 5;
     static constexpr int DROP_BOXES = 6;

@@ -105,14 +105,14 @@ constexpr PieceCode otherPieces[] = {
     {BallType::BOX_BAD, "bad box", ingredient | gains},
 };
 
-// Each of the six vegetables comes in these forms.
+// A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
 struct Form {
-    int offset; // added to the vegetable's code
+    int offset; // difference between the codes of this form and of the plain vegetable
     const char* name;
     int subtype;
     unsigned traits = 0;
-    int target = 0;             // 0: the target of the plain vegetable
-    const char* icon = nullptr; // null: the icon of the plain vegetable
+    int target = 0;             // see PieceCode::target; 0: the same target as the plain vegetable
+    const char* icon = nullptr; // see PieceCode::icon; null: the same icon as the plain vegetable
 };
 constexpr Form forms[] = {
     {0, "vegetable", BallSubtype::DEFAULT, stored | gains},

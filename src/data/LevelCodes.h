@@ -6,39 +6,39 @@
 
 namespace hollyfen {
 
-// Tables of all codes in a level record. The game, its panels and the level checker use them.
+// This file declares tables of all codes that the maps and targets of a level can contain.
 
-// A code of `groundMap`.
+// A code of a level's `groundMap`: the ground of a cell.
 struct GroundCode {
     int code;
-    const char* name; // name of the kind; all its stages share it
-    int glass = 0;    // how far the glass is broken, 1 to 4; 0: no glass
-    int next = 0;     // the code after a hit on the glass
-    int target = 0;   // code of the CellTarget for which cleared glass counts; 0: none
+    const char* name; // all stages of the glass have the same name
+    int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
+    int next = 0;     // the code after a match on the glass
+    int target = 0;   // code of the target (see CellTarget) for which the broken glass counts; 0: none
 
-    static const GroundCode* find(int code); // null if the code is unknown, as in all tables here
+    static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();
 };
 
-// A code of `cellMap`.
+// A code of a level's `cellMap`: the overlay of a cell, such as a flower or a cloud.
 struct OverlayCode {
     enum Traits : unsigned {
-        FILLS_CELL = 1, // the cell cannot hold a piece
-        WEARS_AWAY = 2, // matches in neighbouring cells damage the overlay until it is cleared
+        FILLS_CELL = 1, // the cell cannot contain a piece
+        WEARS_AWAY = 2, // matches in neighbouring cells damage the overlay until it disappears
     };
     int code;
     const char* name;
     unsigned traits = 0;
-    int next = 0;   // the code after a hit
-    int target = 0; // code of the CellTarget for which the cleared overlay counts; 0: none
-    int spawns = 0; // the overlay that this overlay keeps creating; 0: none
+    int next = 0;   // the code after a match that affects the overlay
+    int target = 0; // code of the target (see CellTarget) for which the removed overlay counts; 0: none
+    int spawns = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
     bool is(Traits trait) const { return traits & trait; }
     static const OverlayCode* find(int code);
     static std::span<const OverlayCode> all();
 };
 
-// A code of `keyMap`: an entry or exit of the field.
+// A code of a level's `keyMap`: an entry or an exit for pieces.
 struct KeyCode {
     int code;
     const char* name;
@@ -47,8 +47,8 @@ struct KeyCode {
     static std::span<const KeyCode> all();
 };
 
-// A level target: objects that the player must clear from cells. Its key in the level file is "c" and this code, for example
-// "c51" for glass.
+// A target of a level that asks the player to remove glass or overlays from cells. In the level file, the target's key is the
+// letter "c" followed by the code, for example "c51" for glass.
 struct CellTarget {
     static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
     static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;
@@ -61,30 +61,31 @@ struct CellTarget {
     static std::span<const CellTarget> all();
 };
 
-// A prime code, see BallPrimeType. It is used in `crysMap`, `elementsChances`, the targets and the storages.
+// The code of a piece (a "prime" code, see BallPrimeType). These codes are used in a level's `crysMap` and `elementsChances`, in
+// the targets, and for the pieces that a storage needs.
 struct PieceCode {
     enum Traits : unsigned {
-        PLACED = 1,     // may lie on the field at the start
-        INGREDIENT = 2, // leaves the field through an exit; a level may supply more of it
-        STORAGE = 4,
-        LARGE = 8,        // covers two by two cells
-        STORED = 16,      // a storage may require the piece
-        GAINS = 32,       // may carry extra value while the level has the piece as a target
-        MATCHES = 64,     // can be matched with pieces of the same type
-        WEARS_AWAY = 128, // damaged by matches next to the piece; if it has no hit points, the first match removes it
-        FIRES = 256,      // a bomb or super piece; if its code is a target of the level, each firing counts
+        PLACED = 1,       // the piece may be on the field when the level starts
+        INGREDIENT = 2,   // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
+        STORAGE = 4,      // the piece collects vegetables that are matched beside it
+        LARGE = 8,        // the piece covers two by two cells
+        STORED = 16,      // a storage can collect the piece
+        GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
+        MATCHES = 64,     // the piece can be matched with pieces of the same type
+        WEARS_AWAY = 128, // matches beside the piece damage it; without hit points, the first match removes the piece
+        FIRES = 256,      // the piece is a bomb or a super vegetable; if it is a target of the level, each explosion counts
     };
     int code;
-    const char* name; // name of the kind; also names the picture, unless BallImage has another name
+    const char* name; // also the name of the piece's picture, unless BallImage contains a different name
     unsigned traits = 0;
-    const char* icon = nullptr; // name of the picture in the icon atlas; null: no level has the piece as a target
-    int target = code;          // code of the target for which the piece counts when it is collected
+    const char* icon = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
+    int target = code;          // code of the target for which the piece counts when the player collects it
     int type = code, subtype = 0;
 
     bool is(Traits trait) const { return traits & trait; }
     bool hasCounter() const { return target == code || is(FIRES); }
     static const PieceCode* find(int code);
-    static bool is(int code, Traits trait); // false if the code is unknown
+    static bool is(int code, Traits trait); // returns false if the code is unknown
     static std::span<const PieceCode> all();
 };
 

@@ -12,10 +12,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int largestNumber = 1'000'000; // small enough that sums and amulet bonuses do not overflow
+constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
 constexpr int lastStepCode = 4, lastCorner = 4;
 constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
-constexpr double leastLastingShare = 0.01; // minimum share of the chances for pieces that stay on the field
+constexpr double leastLastingShare = 0.01; // see refillEnds()
 constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
 
 bool isGround(int code) { return GroundCode::find(code); }
@@ -24,7 +24,7 @@ bool isKey(int code) { return code == 0 || KeyCode::find(code); }
 bool isPreset(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACED); }
 bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
 
-int codeOf(std::string_view key) { // 0 if `key` is not a whole number
+int codeOf(std::string_view key) { // returns 0 if `key` is not a whole number
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data(), end, number).ptr == end ? number : 0;
@@ -39,7 +39,7 @@ bool isCellKey(std::string_view key) {
 BubblePosition columnFirst(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
 BubblePosition rowFirst(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
 
-// Returns the valid parts of a level record and reports the invalid ones with their keys.
+// Reads the settings of a level from a record. Invalid settings are reported and left out.
 class Reader {
 public:
     Reader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
@@ -71,27 +71,27 @@ public:
         return map;
     }
 
-    // Returns the valid entries of the record `key` and reports the others.
+    // Returns the valid entries of the setting `key`, which must be a record. Reports the invalid entries.
     using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
     Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
         const rt::Value all = record_[key];
-        if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty record may have been written as a list
+        if (!all.exists() || (all.isList() && all.empty())) return {}; // some tools write an empty record as an empty list
         if (!all.isRecord()) report_(key, "is not a record");
         Entries sound;
         for (const auto& [name, value] : all.members()) {
             if (!keyFits(name))
                 report_(key, fmt::format("unknown key \"{}\"", name));
             else if (!valueFits(value))
-                report_(key, fmt::format("\"{}\" has a wrong value", name));
+                report_(key, fmt::format("the value of \"{}\" is invalid", name));
             else
                 sound.emplace_back(name, value);
         }
         return sound;
     }
 
-    // Returns the entries of the record `key` that describe an object in a cell. The entry's key names the cell. If the cell does
-    // not contain the object, the entry is reported.
+    // Returns the entries of the setting `key`, in which each entry describes an object in a cell, such as a snail. The entry's
+    // key is the position of the cell. If the cell does not contain such an object, the entry is reported and left out.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -99,7 +99,7 @@ public:
             if (isThere(cellOf(place)))
                 sound.emplace_back(cellOf(place), value);
             else
-                report_(key, fmt::format("\"{}\": this cell contains no such object", place));
+                report_(key, fmt::format("the cell \"{}\" does not contain such an object", place));
         }
         return sound;
     }
@@ -109,7 +109,8 @@ private:
     const LevelData::Report& report_;
 };
 
-// Whether the value lists what a storage needs: piece codes with the required counts. A cauldron also has the member "charges".
+// Returns true if `value` describes what a storage needs: a record with the codes of the pieces and the required numbers. For a
+// cauldron, the record can also contain the number of potions ("charges").
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
@@ -123,7 +124,7 @@ void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
         if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
 }
 
-// A pizza has eight sectors, given as a list or as a record with the keys "0" to "7".
+// Returns what one of the eight sectors of a pizza needs. `pizza` is a list, or a record with the keys "0" to "7".
 rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
@@ -135,8 +136,8 @@ bool isPizza(const rt::Value& value) {
     return value.size() == pizzaSectors;
 }
 
-// Whether the value describes a spider. It must be a list of three: whether the spider rotates, the number of moves between two
-// throws, and the spider's direction in degrees.
+// Returns true if `value` describes a spider: a list with three values. The first value is 1 if the spider turns before each
+// throw. The second value is the number of moves between two throws. The third value is the spider's direction in degrees.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
     return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -150,8 +151,9 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
     return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
-// Whether refilling the field comes to an end. Ingredients leave the field again and the number of cherry bombs is limited, so
-// other pieces must be possible too.
+// Returns false if new pieces could fall into the field without end. This can happen if all new pieces are ingredients, because
+// an ingredient can leave the field immediately. Cherry bombs do not help, because their number is limited. So more than 1 % of
+// the new pieces must be of other kinds.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
@@ -172,7 +174,7 @@ std::vector<LevelData::Chance> readChances(const Reader& read, const LevelData::
     for (const auto& [code, weight] : read.entries("elementsChances", mayFall, isNumber))
         chances.push_back({codeOf(code), weight.number()});
     if (refillEnds(chances)) return chances;
-    report("elementsChances", "contains nothing but ingredients");
+    report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
     chances.clear();
     for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
     return chances;
@@ -183,7 +185,7 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
     std::vector<int> targets;
     for (const rt::Value& target : list.items()) targets.push_back(target.integer());
     if (targets.size() == 3 && targets[0] > 0 && std::ranges::is_sorted(targets)) return targets;
-    report("scoreTargets", "needs three increasing scores");
+    report("scoreTargets", "must contain three increasing scores");
     return {100, 150, 200};
 }
 
@@ -204,7 +206,8 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
-// Removes preset pieces that have no room, and the pieces on the other three cells of a large storage.
+// Checks the pieces that are on the field when the level starts. Removes pieces from cells that cannot contain a piece. A large
+// storage covers four cells, so pieces in the other three cells are removed too.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {
@@ -221,7 +224,7 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
             if (!holdsPiece(row, column)) leaveOut(row, column, "this cell cannot contain a piece");
             if (!PieceCode::is((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
             if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
-                leaveOut(row, column, "the storage needs two by two cells");
+                leaveOut(row, column, "there is no room for the storage, which needs two by two cells");
                 continue;
             }
             for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}, {1, 1}})
@@ -238,7 +241,7 @@ void readStorages(const Reader& read, const LevelData::Report& report, LevelData
         LevelData::Storage storage{at, {}, value["charges"].integer()};
         addNeeds(value, storage);
         if (level.preset(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
-            report("baskets", fmt::format("\"{}{}\": a mini basket can need only one kind", at.x, at.y));
+            report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", at.x, at.y));
             storage.needs.resize(1);
         }
         level.baskets.push_back(std::move(storage));

@@ -12,31 +12,35 @@
 
 namespace hollyfen {
 
-// A level as the level file describes it. Invalid entries are reported and left out, so that the level can still be played.
+// The data of a level from the level file. Invalid entries are reported and left out, so that the level can still be played.
 struct LevelData {
     static constexpr int TUTORIAL_STEPS = 4;
 
-    using TileMap = std::vector<std::vector<int>>; // 8 rows of 8 codes
+    using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
+    // How often a kind of piece falls into the field. The higher the weight, the more often.
     struct Chance {
-        int code; // piece code
+        int code; // see PieceCode
         double weight;
     };
-    using Requirements = std::vector<RequiredItemVO>; // in the order of the level file, like all lists here
+    using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
 
-    // The structs with a cell `at` describe an object in this cell. `read` has checked that the level's maps contain the object.
+    // The following structs describe objects on the field, such as a storage. `at` is the object's cell. The function `read()`
+    // makes sure that the level's maps contain the object in this cell.
     struct Storage {
         struct Need {
-            int type, count; // type: a vegetable or the butterfly
+            int type, count; // `type` is the type of a vegetable or of the butterfly
         };
-        BubblePosition at;       // the storage's top left cell
-        std::vector<Need> needs; // up to three kinds; one for a mini basket, eight (the sectors) for a pizza
-        int charges = 0;         // how many potions a cauldron brews
+        BubblePosition at; // the upper left cell of the storage
+        // The pieces that the storage needs: one kind for a mini basket, one entry for each of the eight sectors of a pizza, and
+        // up to three kinds for all other storages.
+        std::vector<Need> needs;
+        int charges = 0; // number of potions that the cauldron brews; 0 for all other storages
     };
     struct Spider {
         BubblePosition at;
-        bool rotates;  // turns before it throws a web
-        int period;    // moves between two throws; 0: never throws
-        int direction; // degrees clockwise from up, in steps of 45
+        bool rotates;  // true if the spider turns before each throw
+        int period;    // the spider throws webs every `period` moves; 0: never
+        int direction; // direction at the start, in degrees clockwise from up; a multiple of 45
     };
     struct Snail {
         BubblePosition at;
@@ -44,44 +48,48 @@ struct LevelData {
     };
     struct CherryBomb {
         BubblePosition at;
-        int countdown; // moves
+        int countdown; // number of moves until the cherry bomb explodes
     };
-    struct Supply { // how ingredients or bugs are supplied
+    // Tells how often new ingredients or bugs appear during the level.
+    struct Supply {
         int type;
-        int period; // one more piece every `period` moves; 0: none
-        int min;    // minimum number of pieces on the field
-        int cargo;  // number of cells that a flask or box affects
+        int period; // a new piece appears every `period` moves; 0: never
+        int min;    // new pieces also appear if fewer than `min` pieces of this type are on the field
+        int cargo;  // number of cells that the flask or box changes when it opens
     };
 
     using Report = std::function<void(const std::string& key, const std::string& problem)>;
 
     static LevelData read(const rt::Value& record, const Report& report);
-    static TileMap createTileMap(const rt::Value& rows); // missing codes become 0
+    static TileMap createTileMap(const rt::Value& rows); // `rows` is a list of lists of codes; missing codes become 0
 
-    int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; } // the piece at the start, or 0
-    const Storage* storageAt(BubblePosition at) const;                                   // null if the level describes none there
-    int required(int code) const;                                                        // required number of the piece, or 0
+    // Returns the code of the piece that is in a cell when the level starts; 0: a random piece.
+    int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
+    const Storage* storageAt(BubblePosition at) const; // returns null if there is no storage with this upper left cell
+    int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target
 
-    int level = 0; // the record's `id`
-    std::string type;
-    int maxMoves = 0;              // `moveLimit`
-    int timeLimit = 0;             // seconds
-    std::vector<int> scoreTargets; // three, ascending
+    int level = 0;                 // number of the level
+    std::string type;              // "move", "time", "boss" or "ingrid"
+    int maxMoves = 0;              // number of moves that the player has
+    int timeLimit = 0;             // number of seconds that the player has
+    std::vector<int> scoreTargets; // the scores that the player needs for one, two and three stars
     std::vector<Chance> elementsChances;
     Requirements questRequirements;
     TileMap groundMap, cellMap;
     std::optional<TileMap> keyMap, crysMap;
-    std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step; // a level without the first map has no tutorial
+    // The cells that each step of the lesson highlights. If the first step has no map, the level has no lesson.
+    std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step;
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
-    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI; // panel parts and boosters to highlight
-    std::array<int, TUTORIAL_STEPS> helper_cat{};                            // the cook's corner, 1 to 4; 0: chosen automatically
-    std::vector<Storage> baskets, pizza;                                     // `baskets` also contains the cauldrons
+    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI; // parts of the panel that each step highlights
+    std::array<int, TUTORIAL_STEPS> helper_cat{}; // corner of the screen where the cook stands, 1 to 4; 0: chosen automatically
+    std::vector<Storage> baskets, pizza;          // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;
-    std::vector<CherryBomb> cherryBombs; // all other cherry bombs start with `cherryBombTime`
+    std::vector<CherryBomb> cherryBombs;
     std::vector<Supply> ingredients;
-    std::optional<Supply> spawnConfig; // how bugs are supplied
-    int cherryBombsMax = 0, cherryBombTime = 99;
+    std::optional<Supply> spawnConfig; // tells how often new bugs appear
+    int cherryBombsMax = 0;
+    int cherryBombTime = 99; // countdown of the cherry bombs that are not listed in `cherryBombs`
     int throwSnowPeriod = 0;
     double throwSnowBalls = 0;
     int hasSandWorm = 0;

@@ -18,14 +18,17 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-rt::Value unlocks;   // from the server, by level: how many friends must help to open the next location; "0": the default
-int waitingTime = 0; // seconds until the next location opens by itself
-int ticksLeft = 0;
+// How many friends must help the player to open a locked location. This record comes from the server. Its keys are the last
+// levels before a locked location. The key "0" contains the number for all other levels.
+rt::Value unlocks;
+int waitingTime = 0; // waiting time in seconds after which the next location opens without the help of friends
+int ticksLeft = 0;   // seconds that are left of the waiting time
 rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    if (!Shell::get().isPlaying()) Dialog::hideAll(); // in a level, closing the last-chance window would lose the level
+    // Do not close the windows during a level: if the window with the last chance were closed, the player would lose the level.
+    if (!Shell::get().isPlaying()) Dialog::hideAll();
     LocationList::stopLockTimer();
     Connection::openLocation();
 }
@@ -115,7 +118,7 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
-    // The player can win a location's last level again while the next location is still locked.
+    // While the next location is locked, the player can win the last level again. Only the first win completes the location.
     const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
     if (!location || level != Main::player.level() || wasWon) return;
     EpisodeCompletedDialog::tellOf(location);

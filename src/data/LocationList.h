@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The locations of the map. Each contains a range of levels. Some open only with the help of friends or after a waiting time.
+// The locations of the map. Each location contains several levels. Some locations are locked: they open only with the help of
+// friends or after a waiting time.
 class LocationList {
 public:
     struct Location {
@@ -21,23 +22,25 @@ public:
     static inline int maxlevel = 0; // last level of the map
     static int maxLocation();
 
-    static int firstLevelOfLocation(int id); // 0 when there is no such location
+    static int firstLevelOfLocation(int id); // returns 0 if there is no such location
     static int lastLevelOfLocation(int id);
     int locationEndingAt(int level) const;
-    int levelOfLocation(int level) const; // id of the location that holds the level, or 0
-    int numLevelOfLocation(int id) const; // number of levels in the location
+    int levelOfLocation(int level) const; // returns the id of the location that contains the level, or 0
+    int numLevelOfLocation(int id) const; // returns the number of levels in the location
 
     static void setUnLocksConfig(const rt::Value& table);
-    static int getUnLocksCount(int key); // friends needed to open the location after level `key`
+    static int getUnLocksCount(int key); // returns how many friends must help to open the location after level `key`
     void initFriendsUnlock(const rt::Value& list);
-    const rt::Value& getUnlockersFriend() const { return friendsUnlocks_; } // list of {level_id, who_unlock_user_id}
+    // Returns the friends who have helped to open locations, as a list of records {level_id, who_unlock_user_id}.
+    const rt::Value& getUnlockersFriend() const { return friendsUnlocks_; }
 
     static void setOpenLocationTimer(int seconds);
-    static void checkStartOpenLocationTimer(); // called after every server response
+    static void checkStartOpenLocationTimer(); // must be called after every server response
     static void stopLockTimer();
-    static int openLockTimer(); // seconds until the next location opens by itself; 0 while no timer runs
+    static int openLockTimer(); // returns the seconds that are left of the waiting time; 0: the player is not waiting
 
-    void checkEpisodeComplete(int level); // called after a won level
+    // Shows a dialog if the player has completed a location. Must be called after a won level, before the win is stored.
+    void checkEpisodeComplete(int level);
 
 private:
     LocationList() = default;

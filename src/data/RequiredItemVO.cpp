@@ -8,7 +8,8 @@ namespace hollyfen {
 
 namespace {
 
-int numberAfter(const std::string& key, std::size_t start) { // 0 if the rest of `key` is not a number
+// Returns the number that begins at the position `start` in `key`. Returns 0 if the rest of `key` is not a number.
+int numberAfter(const std::string& key, std::size_t start) {
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data() + start, end, number).ptr == end ? number : 0;

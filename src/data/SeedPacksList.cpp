@@ -19,14 +19,15 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* localisedCounts = "locPrice";
-constexpr const char* sellOutPack = "100"; // the sale "sell_out" gives as much gold as this pack
+constexpr const char* sellOutPack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
-rt::Value bankPacks, firstPurchasePacks, dayOffers; // lists; absent until `initList` is called
+rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
 int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Takes the time left from the wall clock, because timers fall behind when the device sleeps or frames are slow. Each tick still
-// takes off at least one second. Otherwise two ticks could show the same number.
+// Counts down the seconds until the end of the offer. The remaining time is calculated from the wall clock, because timers are
+// late if the device sleeps or the game is slow. The number decreases by at least one in each call, so that the player never sees
+// the same number twice.
 void awaitOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
         secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
@@ -122,8 +123,8 @@ void SeedPacksList::checkAction() {
 
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {
     const bool ends = offer["offer_end_day"].exists();
-    Log::i("updateActionTimer, the offer ends:", ends);
-    removeTimer(); // the old timer may belong to another account
+    Log::i("updateActionTimer, the offer has an end date:", ends);
+    removeTimer(); // the old timer may belong to an offer for a different player
     if (!ends) return;
     secondsLeft = getActionTime(offer);
     if (secondsLeft > 0) awaitOfferTick(offer);

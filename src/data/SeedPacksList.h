@@ -6,8 +6,9 @@
 
 namespace hollyfen {
 
-// The packs of gold that are sold for real money: the bank's packs, the packs for a first purchase, and offers that depend on the
-// days since registration. Each pack is a record of coin_packs.json.
+// The packs of gold that the player can buy with real money. There are normal packs, packs for the player's first purchase, and
+// special offers. Which special offer the player gets depends on the number of days since the player's registration. Each pack is
+// a record from coin_packs.json.
 class SeedPacksList {
 public:
     static constexpr int TWO_DAYS = 2;
@@ -17,12 +18,13 @@ public:
 
     SeedPacksList() = delete;
 
-    static void initList(const rt::Value& data);           // only the first call has an effect
-    static void updateList(const rt::Value& list);         // amounts of gold for the player's country: list of {id, count}
-    static rt::Value getList();                            // the packs that the bank shows
-    static rt::Value getActionsList();                     // the offers by days since registration
-    static rt::Value getSeedPackById(std::string_view id); // absent if there is no such pack
-    static rt::Value getActionPackByDay();
+    static void initList(const rt::Value& data); // only the first call has an effect
+    // Changes the amount of gold in the packs. `list` contains records {id, count} with the amounts for the player's country.
+    static void updateList(const rt::Value& list);
+    static rt::Value getList();                            // returns the packs that the bank window shows
+    static rt::Value getActionsList();                     // returns all special offers
+    static rt::Value getSeedPackById(std::string_view id); // returns an absent value if there is no such pack
+    static rt::Value getActionPackByDay();                 // returns the special offer for the player
 
     static bool needActionPack();
     static bool needActionFirstPurchase();
@@ -31,7 +33,7 @@ public:
 
     static void checkAction();
     static void updateActionTimer(const rt::Value& offer);
-    static int getActionTime(const rt::Value& offer); // seconds until the offer ends
+    static int getActionTime(const rt::Value& offer); // returns the number of seconds until the offer ends
     static void removeTimer();
 };
 

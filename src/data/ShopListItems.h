@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// The catalogue of everything that is sold for gold. It is built once at the start and never destroyed, so its items stay valid.
+// The catalogue of all items that the player can buy with gold.
 class ShopListItems {
 public:
     static constexpr int FIVE_MOVES = 1;
@@ -32,7 +32,9 @@ public:
     static constexpr int AMULET_OF_NEW_YEAR = 111;
     static constexpr int AMULET_FROZEN_HEART = 112;
     static constexpr int VIP_SUBSCRIPTION_1_DAY = 113;
-    static constexpr int BOOST_HAND = 113; // same id as the 1-day subscription; an owned item 113 is always the subscription
+    // The booster "hand" has the same id as the subscription for one day. If the player owns an item with this id, the item is
+    // the subscription.
+    static constexpr int BOOST_HAND = 113;
     static constexpr int VIP_SUBSCRIPTION_7_DAY = 114;
     static constexpr int VIP_SUBSCRIPTION_NEW = 115;
     static const std::vector<int> IMMEDIATE_USE_LIST; // items that are used as soon as they are bought
@@ -42,24 +44,27 @@ public:
     static ShopListItems& getInstance();
 
     void initList(const rt::Value& records);
-    const std::vector<Item>& getListItems() const { return items_; } // sorted by unlock level
+    const std::vector<Item>& getListItems() const { return items_; } // sorted by the level that unlocks the item
     const std::vector<Item>& getListGameBooster();
     std::vector<Item> getListGameAmulet() const;
     std::vector<Item> getEmptyUnlockedBoosterList();
 
-    Item getBoosterById(std::string_view id) const; // null if unknown, as in the functions below
+    // These functions return null if there is no such item.
+    Item getBoosterById(std::string_view id) const;
     Item getBoosterById(int id) const { return getBoosterById(std::to_string(id)); }
     Item getBoosterByName(std::string_view name) const;
-    Item getBoosterByLevel(int level) const;                                  // the item that this level unlocks
-    int getBoosterTimeById(std::string_view id, bool firstBuy = false) const; // how long the item lasts, in seconds
+    Item getBoosterByLevel(int level) const; // returns the item that is unlocked by this level
+
+    // Returns the number of seconds after which the item expires. `firstBuy`: for the player's first purchase of the item.
+    int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;
 
-    static bool isBoosterIsAmuletWithTime(int id); // owned for a limited time, not in units
-    static bool isBoosterToAdd(int id); // true if the player gets the booster once for free when they unlock it offline
+    static bool isBoosterIsAmuletWithTime(int id); // returns true if the item expires after some time
+    static bool isBoosterToAdd(int id); // returns true if the player gets one booster of this kind for free when they unlock it
     static bool isBossDamage(int id);
     bool isValidShopItem(int id) const;
-    void isNeedNewVip(); // chooses the VIP subscription that the shop lists
+    void isNeedNewVip(); // selects which of the two VIP subscriptions the shop offers
 
 private:
     ShopListItems() = default;

@@ -18,8 +18,8 @@ namespace {
 
 constexpr double oldest = 4294967295; // maximum age of an account, in seconds
 
-// Parses a date like "2014-03-05 17:08:00" in the device's time zone, with summer time if it applied on that day. A date without
-// a time means midnight.
+// Converts a date such as "2014-03-05 17:08:00" to Unix time. The date is in the device's time zone and respects daylight saving
+// time. A date without a time of day means midnight.
 std::optional<double> localTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
@@ -28,7 +28,7 @@ std::optional<double> localTime(const std::string& text) {
     if (!date.ok()) return {};
     std::tm local{
         .tm_sec = second, .tm_min = minute, .tm_hour = hour, .tm_mday = day, .tm_mon = month - 1, .tm_year = year - 1900};
-    local.tm_isdst = -1; // mktime finds out whether it is summer time
+    local.tm_isdst = -1; // lets mktime() find out whether daylight saving time applies
     return double(std::mktime(&local));
 }
 
@@ -79,7 +79,8 @@ void User::updateFromObject(const rt::Value& source) {
     if (const int left = source["my_time"].integer()) setTimeLeftForNewLife(left);
 }
 
-// The value is the number of seconds since registration, or the date of registration. A date in the future counts as now.
+// `value` is either the number of seconds since the player's registration, or the date of the registration. A date in the future
+// is replaced by the current time.
 void User::setRegister(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {

@@ -11,8 +11,8 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// The current player. `Main::player` is the only instance in use. It is filled from the `user` object of server responses.
-// Offline, this object comes from the local save.
+// The data of the current player, which is stored in `Main::player`. The data comes from the record `user` in the server's
+// responses, or from the save if the game is offline.
 class User : public BaseData {
 public:
     static constexpr int DEFAULT_LIFE_REFILL_TIME = 1500; // seconds
@@ -43,44 +43,47 @@ public:
     void init(const rt::Value& source) { updateFromObject(source); }
     void update(const rt::Value& source) { updateFromObject(source); }
 
-    // The highest unlocked level. Setting a level beyond the end of the map has no effect.
+    // The highest level that the player has unlocked. setLevel() ignores levels that do not exist.
     int level() const { return level_; }
     void setLevel(int level);
-    // The level selected last, to which the map scrolls. It may differ from the level being played. Equals `level()` until it is
-    // set.
+    // The level that the player has selected last. The map scrolls to this level. If the player has not selected a level yet,
+    // currentLevel() returns the same value as level().
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
-    void setTimeLeftForNewLife(int seconds); // larger values are reduced to DEFAULT_LIFE_REFILL_TIME
+    void setTimeLeftForNewLife(int seconds); // values above DEFAULT_LIFE_REFILL_TIME are reduced to this limit
     int coins() const { return coins_; }
     void setCoins(int coins);
     int action_seeds() const { return actionSeeds_; }
-    void setActionSeeds(int bought); // 1: the player has bought a gold offer; after that, the value never changes
+    void setActionSeeds(int bought); // 1: the player has bought a special offer; the value then stays 1
 
     int life = 0;
     int max_life = 0;
-    int life_time = 0;                   // when the current life began to refill (game clock)
-    int first_vip = 0;                   // 1 once the first-buy VIP offer was taken
-    int first_vip_duration = 0;          // seconds left of the first-buy VIP offer; 0 or less: expired
-    std::string user_id;                 // id on the game server
-    std::string network_id;              // id on the social network
-    std::shared_ptr<SocApiUser> socData; // set at sign-in
+    int life_time = 0;                   // time when the current life began to refill, see Timestamp::time()
+    int first_vip = 0;                   // 1 if the player has bought a VIP subscription at the price for the first purchase
+    int first_vip_duration = 0;          // the offer for the first purchase is valid for this many seconds; 0 or less: expired
+    std::string user_id;                 // the player's id on the game server
+    std::string network_id;              // the player's id in the social network
+    std::shared_ptr<SocApiUser> socData; // the player's profile in the social network; set when the player logs in
     int score = 0;
-    int hero = 0; // 0: a new player
+    int hero = 0; // 0: the player has never played before
     int need_tutorial = 0;
-    int friends_behind = -1; // number of overtaken friends that the quest has already counted; -1: not initialised
+    // Some quests ask the player to overtake friends on the map. This is the number of overtaken friends that have already been
+    // counted; -1: the counting has not started.
+    int friends_behind = -1;
     int friends_list_actions = 0;
-    std::string haveHelpOnJammedLevel; // id of the friend who helps on the level where the player is stuck; empty: none
+    std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps
     std::string ab_test;
-    rt::Value mail_complete;                    // list of {to_user_id}
-    rt::Value tweet_list = rt::Value::record(); // by level number: time of the last wall post about the level, in ms
-    rt::Value level_played = rt::Value::list(); // by level number: how often it was started
+    rt::Value mail_complete; // requests from friends that the player has already answered: a list of records {to_user_id}
+    // Key: number of a level. Value: time of the player's last wall post about the level, in milliseconds.
+    rt::Value tweet_list = rt::Value::record();
+    rt::Value level_played = rt::Value::list(); // index: number of a level; value: how often the player has started the level
 
-    std::uint32_t registered() const; // seconds since registration; stored as `register`
+    std::uint32_t registered() const; // returns the number of seconds since the player's registration
     void setRegistered(double seconds);
     double dayAfterRegister() const;
     void addLevelToPlayed(int number);
-    bool isLevelPlayed(int number) const; // true if the level was started before the current attempt
+    bool isLevelPlayed(int number) const; // returns true if the player has started the level at least twice
 
     bool canBuy(int price) const { return coins_ >= price; }
     bool canAddCoins(int amount) const { return coins_ + std::int64_t(amount) >= 0; }
@@ -94,7 +97,7 @@ private:
     static constexpr std::uint32_t unset = 0xFFFFFFFF;
     void setRegister(const rt::Value& value);
 
-    std::optional<double> registeredAt_; // wall clock
+    std::optional<double> registeredAt_; // time of the player's registration, see rt::wallClock()
     int level_ = 0;
     std::uint32_t currentLevel_ = unset;
     int timeLeftForNewLife_ = DEFAULT_LIFE_REFILL_TIME;

@@ -25,7 +25,8 @@ rt::TimerId countdown = 0;
 
 int number(std::string_view id) { return rt::Value(id).integer(); }
 
-// The item's first entry, or an absent value. Entries store their ids as numbers or as text.
+// Returns the first entry of an item, or an absent value if the player does not have the item. The id in an entry can be a number
+// or a text.
 rt::Value entryOf(int id) {
     for (const rt::Value& entry : owned.items())
         if (entry["booster_id"].integer(-1) == id) return entry;
@@ -37,7 +38,7 @@ struct TimeLeft {
     std::string (*unit)(int);
 };
 
-// A duration as it is shown to the player: one number with its unit.
+// Converts a duration to the number and the unit that the player sees, for example 2 days.
 TimeLeft readable(int seconds) {
     const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
     if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
@@ -122,7 +123,8 @@ rt::Value UserBoosters::emptyTimersBoosters() {
     return timers;
 }
 
-// Boosters may have a negative time, which does not count down.
+// Reduces the remaining time of all amulets and subscriptions. For items that do not expire, the time is 0 or negative and does
+// not change.
 void UserBoosters::countDown() {
     bool ended = false;
     for (rt::Value& entry : owned.items()) {

@@ -7,24 +7,32 @@
 
 namespace hollyfen {
 
-// The items that the player owns. Boosters are counted in units; amulets and subscriptions have a remaining time. The list is
-// shared with the save in memory, so a change made here is written with the next save.
+// The items that the player owns. The player owns a certain number of each booster. Amulets and subscriptions expire after some
+// time.
+//
+// The list of items is a part of the save, not a copy. So if this class changes the list, the change is stored with the save.
 class UserBoosters {
 public:
-    static void setList(const rt::Value& list); // keeps a reference to `list`, no copy; starts the countdown of timed items
+    static void setList(const rt::Value& list); // stores `list` itself, not a copy, and starts the countdown of the amulets
     static const rt::Value& list();
 
-    static bool isUserHave(int id);  // true if there is an entry, even with a count of 0
-    static int getCountById(int id); // units, or seconds left for a timed item; -1: no entry
+    static bool isUserHave(int id); // returns true if the player has the item now or has had it before
+    // If the item expires after some time, returns the remaining number of seconds. Otherwise, returns how many of this item the
+    // player has. Returns -1 if the player has never had the item.
+    static int getCountById(int id);
     static bool hasAmulet(std::string_view id);
     static bool hasSubscription();
-    static int getAmuletExpire(std::string_view id);                 // seconds left; -1: none
-    static int getAmuletTime(std::string_view id);                   // time left in the displayed unit; -1: none
-    static std::string getAmuletTimeDimensions(std::string_view id); // the displayed unit: minutes, hours or days
+    static int getAmuletExpire(std::string_view id); // returns the number of seconds until the amulet expires; -1: no such amulet
+    // These two functions return the remaining time of an amulet as the player sees it, for example 2 and "days". If the player
+    // does not have the amulet, they return -1 and an empty text.
+    static int getAmuletTime(std::string_view id);
+    static std::string getAmuletTimeDimensions(std::string_view id);
 
     static void addBooster(int id, int amount, const rt::Value& record = {});
     static void useBooster(std::string_view id);
-    static rt::Value emptyTimersBoosters(); // new timers {id, time, start} for the free boosters that the player never had
+    // The player gets some boosters for free after a while. Returns a list of timers {id, time, start} for those of these
+    // boosters that the player has never had.
+    static rt::Value emptyTimersBoosters();
 
 private:
     static void countDown();

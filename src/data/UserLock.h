@@ -8,16 +8,19 @@
 
 namespace hollyfen {
 
-// A request that was already made between the player and a friend. `requestId` is the kind of request.
+// Something that the friend `userId` has already done for the player, such as sending a life. `requestId` tells what it was, see
+// Connection::FRIEND_REQUEST_SEND_LIFE.
 struct LockItem {
     std::string friendId, userId;
     int requestId = -1;
 };
 
+// Remembers which friends have already sent the player a life or thanks for a life. The game does not suggest asking these
+// friends for a life.
 class UserLock {
 public:
     static UserLock& instance();
-    void setList(const rt::Value& entries); // adds to the known requests
+    void setList(const rt::Value& entries); // adds entries; the old entries are kept
     void forget() { items_.clear(); }
     bool isLocked(std::string_view userId, int requestId) const;
 

@@ -6,22 +6,23 @@
 
 namespace hollyfen {
 
-// The levels that the player has passed, with their best scores. The list is shared with the save in memory.
+// The player's best score in each level. The list of these scores is a part of the save, not a copy.
 class Userlevels {
 public:
-    // By level number: 1 if the level contains a growing mushroom. Filled when the level file is first read.
+    // Index: number of a level. Value: 1 if the level contains a mushroom that can still grow. The list is filled when the levels
+    // are loaded.
     static inline std::vector<int> mushrooms_level;
 
-    static void setLevels(const rt::Value& list); // keeps a reference to `list`, no copy
+    static void setLevels(const rt::Value& list); // stores `list` itself, not a copy
     static const rt::Value& list();
-    static rt::Value getLevelById(int number); // {level_id, score, pack_data}; absent if the level was not passed
+    static rt::Value getLevelById(int number); // returns a record {level_id, score, pack_data}; absent if there is none
     static rt::Value getLevelById(int number, const rt::Value& list);
-    static int starsOn(int number); // stars for the best score on the level
+    static int starsOn(int number); // returns the number of stars for the player's best score in the level
 
-    static void saveLevelRecord(int number, int score); // called after a won level
+    static void saveLevelRecord(int number, int score); // must be called when the player has won a level
     static void saveLevelRecord(int number, int score, rt::Value list);
     static void savePackRecord(int number, const rt::Value& data);
-    static void saveLevelStats(int number, const rt::Value& statistics); // adds the numbers to the totals in the save
+    static void saveLevelStats(int number, const rt::Value& statistics); // adds the values to the level's statistics in the save
 };
 
 } // namespace hollyfen
