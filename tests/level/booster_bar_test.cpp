@@ -26,7 +26,7 @@ constexpr int pick = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LO
 constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "boosterDeclineBtnPortr";
 
 struct BoosterBar : WorldTest {
-    // Gives the player two of each booster, on the device and on the server.
+    // Gives the player two boosters of each listed kind and no others, on the device and on the server.
     void own(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
@@ -65,7 +65,8 @@ struct BoosterBar : WorldTest {
     LevelPlayer level;
 };
 
-struct BoosterTargeting : BoosterBar {
+// Tests BoosterManager, which uses a booster on the first cell that the player touches.
+struct BoosterManagerTest : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void take(const ShopListItems::Item& booster) {
         BoosterManager::proceedTouch(booster);
@@ -82,13 +83,13 @@ TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     arm("pick");
     driver.press(acceptButton);
     driver.tap(at(6, 2));
-    EXPECT_FALSE(panel().boosterTargetWasChosen()) << "the pick cannot target a pepperbox";
+    EXPECT_FALSE(panel().boosterTargetWasChosen()) << "the magic wand cannot be used on a pepperbox";
     driver.tap(at(1, 1));
     EXPECT_EQ(panel().getCursor()->cell(), &cell(1, 1));
     driver.swipe(at(2, 2), at(6, 2), 0.5);
     driver.run(1);
-    EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the target stays on the last valid cell";
-    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "aiming must not swap pieces";
+    EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the cursor must stay on the last cell where the booster can be used";
+    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "choosing the booster's target must not swap pieces";
     EXPECT_EQ(owned(pick), 2);
 
     const BallPtr picked = cell(5, 2).ball();
@@ -98,11 +99,11 @@ TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     };
     const double hovered = unitOfWand();
     driver.press(acceptButton);
-    EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "the wand keeps its size when the booster is accepted";
+    EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "the wand must keep its size when the player accepts the target";
     driver.run(0.1);
     EXPECT_EQ(owned(pick), 1);
     EXPECT_FALSE(panel().getCursor());
-    EXPECT_EQ(cell(5, 2).ball(), picked) << "the wand has not reached the piece yet";
+    EXPECT_EQ(cell(5, 2).ball(), picked) << "the piece must stay until the wand has reached it";
     settle();
     EXPECT_NE(cell(5, 2).ball(), picked);
     EXPECT_EQ(world.heard("game"), "update_booster");
@@ -164,7 +165,8 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
     for (const bool wide : {false, true}) {
         if (wide) driver.resize(1920, 1080);
         driver.run(1);
-        for (const std::string name : {"pick", "locust", "cat"}) { // a tap on any of these puts another button in its place
+        // The first click moves another button to the place that was clicked. The second click must not press that button.
+        for (const std::string name : {"pick", "locust", "cat"}) {
             SCOPED_TRACE(name);
             clickTwice("panelBoosters/" + name);
             EXPECT_TRUE(panel().boosterIslelected);
@@ -172,7 +174,8 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
             EXPECT_FALSE(panel().boosterIslelected);
         }
     }
-    world.set({::world::Condition::Late, 6}, "game"); // the server answers long after the first booster has ended
+    // The server responds only after the booster's animation has ended.
+    world.set({::world::Condition::Late, 6}, "game");
     clickTwice("panelBoosters/plus1");
     driver.run(10);
     EXPECT_EQ(owned(plusOne), 1);
@@ -194,17 +197,18 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
         EXPECT_FALSE(panel().boosterIslelected);
         EXPECT_FALSE(QuitLevelDialog::isOpen());
         EXPECT_NO_THROW(driver.at("btnSettings"));
-        EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor and its trail are removed";
+        EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor and its trail must be removed";
         EXPECT_EQ(owned(cat), 2);
         EXPECT_TRUE(level.isOpen());
     }
 }
 
-TEST_F(BoosterBar, BoosterWithoutTargetIsNotSpent) {
+TEST_F(BoosterBar, LockedOrUselessBoosterIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}})); // the field has no tomato
-    arm("cat");
+    // The level's only target is tomatoes, but there are none on the field.
+    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
+    arm("cat"); // unlocked only at level 9
     EXPECT_FALSE(panel().boosterIslelected);
     EXPECT_FALSE(driver.find("cat/count")->visible());
     arm("plus1");
@@ -212,7 +216,7 @@ TEST_F(BoosterBar, BoosterWithoutTargetIsNotSpent) {
     EXPECT_EQ(owned(plusOne), 2);
 }
 
-TEST_F(BoosterBar, BoostersLookDisabledWhileOnlyAPotionIsUsable) {
+TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     startAsGuest(10);
     own({pick});
     open(with(quietField, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
@@ -222,7 +226,8 @@ TEST_F(BoosterBar, BoostersLookDisabledWhileOnlyAPotionIsUsable) {
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
     ASSERT_TRUE(level.field().openForLastPotion());
     EXPECT_FALSE(looksUsable());
-    level.level().checkEndGame(); // moves are left, so the field opens for them again
+    // The player still has moves left, so this call allows moves and boosters again.
+    level.level().checkEndGame();
     EXPECT_TRUE(looksUsable());
 }
 
@@ -236,7 +241,7 @@ TEST_F(BoosterBar, OnlyThePlusOneBoosterPausesTheCountdown) {
     settle();
     driver.run(1);
     EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 1);
-    EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "this vegetable is not a target";
+    EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "only vegetables that are a target of the level gain value";
     EXPECT_TRUE(countsDown());
 
     arm("pick");
@@ -268,7 +273,7 @@ TEST_F(BoosterBar, LeavingTheLevelStopsActiveBooster) {
     }
 }
 
-TEST_F(BoosterBar, BoosterIsSelectedAfterPendingServerUpdate) {
+TEST_F(BoosterBar, BoosterSelectionWaitsForPendingServerResponse) {
     startAsGuest(10);
     own({pick});
     for (const bool levelIsLeft : {false, true}) {
@@ -285,7 +290,7 @@ TEST_F(BoosterBar, BoosterIsSelectedAfterPendingServerUpdate) {
     }
 }
 
-TEST_F(BoosterTargeting, RetriedServerRequestSpendsNoSecondBooster) {
+TEST_F(BoosterManagerTest, RetriedServerRequestSpendsNoSecondBooster) {
     startLoggedIn({.level = 10});
     own({locust});
     open();
@@ -295,7 +300,7 @@ TEST_F(BoosterTargeting, RetriedServerRequestSpendsNoSecondBooster) {
     EXPECT_EQ(BoosterManager::useCount(), 1);
     BoosterManager::refreshLastUseBooster();
     driver.run(5);
-    EXPECT_EQ(world.heard("game"), "update_booster") << "a retry within five seconds is ignored";
+    EXPECT_EQ(world.heard("game"), "update_booster") << "a retry within five seconds must be ignored";
 
     world.answer("update_booster", "{}");
     BoosterManager::refreshLastUseBooster();
@@ -305,7 +310,7 @@ TEST_F(BoosterTargeting, RetriedServerRequestSpendsNoSecondBooster) {
     EXPECT_FALSE(BoosterManager::purchaiseBoosterOnServer);
 }
 
-TEST_F(BoosterTargeting, HandBoosterSwapsTwoPieces) {
+TEST_F(BoosterManagerTest, HandBoosterSwapsTwoPieces) {
     startAsGuest(10);
     own({ShopListItems::BOOST_HAND});
     open();

@@ -42,17 +42,17 @@ TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
     EXPECT_EQ(bench.cell(4, 4).ball(), held);
 }
 
-TEST_F(Boosters, LocustRemovesARowExceptSnowCoveredPieces) {
+TEST_F(Boosters, LocustBoosterRemovesARowExceptPiecesUnderSnow) {
     FieldBench bench(quietField, cells(5, 4, "81 51"));
     bench.cell(2, 4).setSnow(3);
     const BallPtr buried = bench.cell(2, 4).ball(), held = bench.cell(6, 4).ball();
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_LOCUST, 0, 4));
     EXPECT_EQ(bench.cell(2, 4).ball(), buried);
-    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "webs do not protect a piece";
-    EXPECT_FALSE(held->disposed()) << "only the leaves are removed, not the piece under them";
+    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
+    EXPECT_FALSE(held->disposed()) << "the booster must remove the leaves, but not the piece under them";
 }
 
-TEST_F(Boosters, CatRemovesAllPiecesOfOneKind) {
+TEST_F(Boosters, CatBoosterRemovesAllPiecesOfOneKind) {
     FieldBench bench(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_CAT, 0, 0));
     const std::vector<std::string> collects = bench.logged("collect");
@@ -78,15 +78,18 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
     for (const auto& [booster, piece, overlay, allowed] : table) {
         FieldBench bench(with(quietField, 3, 3, piece), cells(3, 3, overlay));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
-        EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), allowed) << booster << " on " << piece << " under " << overlay;
+        EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), allowed)
+            << "booster " << booster << " on piece " << piece << " under overlay " << overlay;
     }
 }
 
-TEST_F(Boosters, LastNeededFrogOrSpiderCannotBeRemoved) {
+// Frogs (code 72) create swamp (71), and spiders (82) create webs (81). If a target of the level needs more swamp or webs than
+// there are on the field, the player cannot remove the last frog or spider.
+TEST_F(Boosters, LastFrogOrSpiderCannotBeRemovedWhileNeeded) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
             for (const int wanted : {0, 2, 3}) {
-                SCOPED_TRACE(fmt::format("{} and {}, wanted: {}", maker, second, wanted));
+                SCOPED_TRACE(fmt::format("codes {} and {}, the target is {} cells of code {}", maker, second, wanted, covers));
                 rt::Value record = cells(3, 3, fmt::format("{} {} {} {}", maker, covers, covers, second));
                 record.set("questRequirements", rt::Value::record({{"4", 5}}));
                 if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
@@ -103,14 +106,14 @@ TEST_F(Boosters, MagicWandWorksOnSpecialPiecesAndOverlays) {
     struct Case {
         const char *piece, *overlay;
         int snow;
-        int typeAfter; // of the piece that was in the cell; 0 if it is gone
+        int typeAfter; // the piece's type after the booster was used; 0: the piece was removed
     };
     const Case table[] = {
         {"1", "0", 2, 0},  {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0},
         {"1", "72", 0, 0},
     };
     for (const auto& [code, overlay, snow, typeAfter] : table) {
-        SCOPED_TRACE(std::string(code) + " under " + overlay);
+        SCOPED_TRACE(fmt::format("piece {} under overlay {}", code, overlay));
         FieldBench bench(with(quietField, 3, 0, code), cells(3, 0, overlay));
         BubbleCell& cell = bench.cell(3, 0);
         if (snow > 0) cell.setSnow(snow);
@@ -126,7 +129,8 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
         int booster, column, row;
         double seconds;
     };
-    // The cat lands after 1.5 s and collects the tomato 0.5 s later. Each row above the bottom row adds 0.25 s.
+    // The cat lands after 1.5 s. Then the tomato falls to the bottom of the field before it is collected. This fall takes 0.5 s,
+    // and another 0.25 s for each row above the bottom row.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},
@@ -144,7 +148,7 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
     }
 }
 
-TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
+TEST_F(Boosters, UsingABoosterShowsNoPraise) {
     FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -157,7 +161,7 @@ TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
-TEST_F(Boosters, MatchCausedByBoosterKeepsExtraPieceValues) {
+TEST_F(Boosters, MatchCausedByABoosterKeepsExtraValueOfPieces) {
     FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
     const BallPtr piece = bench.cell(7, 7).ball();
     piece->setExtraValue(2);
@@ -166,7 +170,7 @@ TEST_F(Boosters, MatchCausedByBoosterKeepsExtraPieceValues) {
     EXPECT_EQ(piece->extraValue(), 2);
 }
 
-TEST_F(Boosters, PlusOneBoosterWithoutPiecesDoesNothing) {
+TEST_F(Boosters, PlusOneBoosterDoesNothingWithoutPieces) {
     FieldBench bench(quietField);
     makePart<BoosterPlusOne>()->applyBooster({});
     EXPECT_TRUE(bench.isOpen());

@@ -20,9 +20,11 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 }
 
 struct Boss : SteppedApp {
-    // Returns the boss's shots in this turn: 'r' removes a piece, 'a' adds an obstacle.
+    // Lets the boss act once and returns its shots: 'r' removes a piece, 'a' adds an obstacle. `hit`: true if the player has hit
+    // the boss in this turn.
     static std::string takeTurn(FieldBench& bench, bool hit) {
-        for (const int column : {0, 3, 6}) // gives the boss something to aim at
+        // The boss aims only at pieces that are a target of the level. In these levels, that is the tomato.
+        for (const int column : {0, 3, 6})
             if (bench.cell(column, 0).isBlank()) bench.field().addBall(column, 0, BallType::TOMATO);
         bench.log.clear();
         bench.field().lockField();
@@ -36,10 +38,11 @@ struct Boss : SteppedApp {
 
 } // namespace
 
-TEST_F(Boss, ShootsWhenPlayerMissesAndEveryFifthTurn) {
+TEST_F(Boss, ShootsAfterEachMissAndEveryFifthTurn) {
     struct Case {
         int level;
-        const char *turns, *shots; // h: a hit, m: a miss
+        const char* turns; // h: the player hits the boss, m: the player misses
+        const char* shots; // the boss's answer to each turn, as takeTurn() returns it
     };
     const Case cases[] = {
         {29, "hhhhhmmm", ",,,,,r,r,r,"},  {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},
@@ -53,7 +56,7 @@ TEST_F(Boss, ShootsWhenPlayerMissesAndEveryFifthTurn) {
             shots += takeTurn(bench, turn == 'h') + ",";
             bench.settle();
         }
-        EXPECT_EQ(shots, expected) << level << " " << turns;
+        EXPECT_EQ(shots, expected) << "level " << level << ", turns " << turns;
     }
 }
 
@@ -61,7 +64,7 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
     struct Case {
         int level;
         bool glass;
-        std::set<int> laid; // codes of overlays, or 84 for a cherry bomb
+        std::set<int> laid; // the obstacles that the boss throws: overlay codes, or 84 for a cherry bomb
     };
     const Case cases[] = {
         {44, false, {35, 31}},
@@ -89,7 +92,7 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
                 EXPECT_EQ(cell.getCellType(), code);
             EXPECT_EQ(int(bench.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB).size()), code == 84);
         }
-        EXPECT_EQ(laid, expected) << level;
+        EXPECT_EQ(laid, expected) << "level " << level;
     }
 }
 
@@ -105,13 +108,14 @@ TEST_F(Boss, PieceRemovedByBossDoesNotCountForPlayer) {
     while (hit.logged("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
     EXPECT_EQ(hit.count("4"), before);
     hit.settle();
-    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the empty cell is refilled";
+    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the cell that the boss has emptied must be refilled";
 }
 
 TEST_F(Boss, DoesNotShootAfterACherryBombExplodes) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
-        record.set("questRequirements", rt::Value::record({{"1", 1000}})); // so a match of tomatoes does not hit the boss
+        // The only target is peppers, so matching three tomatoes does not hit the boss.
+        record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         FieldBench bench(record);
         bench.swipe(2, 5, 0, 1);
@@ -154,7 +158,7 @@ TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
     for (const auto& [score, clips] : hits) {
         player.level().gdata->score = score;
         boss.updateBossImage();
-        EXPECT_EQ(watch(), clips) << score;
+        EXPECT_EQ(watch(), clips) << "score " << score;
     }
 
     const rt::Point upright = boss.getShotStartPoint();
@@ -165,7 +169,7 @@ TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
     driver.run(0.1);
     const rt::Point shaken = boss.getTargetPoint();
     driver.run(0.5);
-    EXPECT_GT((boss.getTargetPoint() - shaken).length(), 50) << "the boss moves with the shaking ground";
+    EXPECT_GT((boss.getTargetPoint() - shaken).length(), 50) << "the boss must move with the shaking ground";
     player.field().lockField();
     BossHitManager::doBossActions();
     EXPECT_EQ(watch().front(), "shoot");

@@ -9,10 +9,10 @@ using namespace hollyfen;
 
 class CellOverlays : public SteppedApp {};
 
-TEST_F(CellOverlays, ChangeByOneStagePerHit) {
+TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
     struct Case {
         int first;
-        std::vector<int> after;
+        std::vector<int> after; // the overlay's code after each hit; 0: the overlay is gone
     };
     const Case table[] = {
         {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}}, {51, {52, 53, 0}}, {61, {62, 63, 64, 65, 65}}, {71, {0}}, {72, {0}},
@@ -24,7 +24,7 @@ TEST_F(CellOverlays, ChangeByOneStagePerHit) {
         cell.changeCellType(first);
         for (const int code : after) {
             cell.upgradeCellType();
-            EXPECT_EQ(cell.getCellType(), code) << "from " << first;
+            EXPECT_EQ(cell.getCellType(), code) << "the first code was " << first;
         }
     }
 }
@@ -40,8 +40,8 @@ TEST_F(CellOverlays, HittingAMushroomCollectsNoPiece) {
     EXPECT_NE(bench.type(3, 3), 0);
 }
 
-TEST_F(CellOverlays, MeltingSnowRaisesThePieceValue) {
-    FieldBench bench(with(quietField, 3, 3, "4")); // tomatoes are a target
+TEST_F(CellOverlays, MeltingSnowAddsValueToThePieceBelow) {
+    FieldBench bench(with(quietField, 3, 3, "4")); // tomatoes are a target of the level
     BubbleCell& cell = bench.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);

@@ -7,7 +7,7 @@
 
 using namespace hollyfen;
 
-// The steps that run after each move, for example bugs climb and swamp grows.
+// Tests the steps that the game runs after each move of the player. In these steps, for example, swamp grows and bugs climb.
 class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(FieldBench& bench) {
@@ -26,10 +26,10 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // a repeated event
-    bench.swipe(4, 0, 1, 0);                                                                             // makes no match
+    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // must be ignored
+    bench.swipe(4, 0, 1, 0);                                                                             // a swap without a match
     bench.settle();
-    bench.removeAndFall(4, 4); // as a booster does
+    bench.removeAndFall(4, 4); // removes a piece as a booster does
     bench.settle();
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
@@ -37,10 +37,10 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
 
 struct Growth {
     const char* name;
-    int column, row; // of the first overlay
-    const char* overlays;
-    int snow; // on the first overlay
-    int swamps;
+    int column, row;      // the cell of the first code in `overlays`
+    const char* overlays; // 71: swamp, 72: a frog, which creates swamp
+    int snow;             // depth of the snow on this cell; 0: no snow
+    int swamps;           // number of swamp cells after the move
 };
 
 class Swamp : public AfterEachMove, public testing::WithParamInterface<Growth> {};
@@ -55,18 +55,20 @@ TEST_P(Swamp, GrowsAfterAMove) {
     EXPECT_EQ(bench.field().getCountByType(CellType::SWAMP), growth.swamps) << bench.cellPicture();
     EXPECT_TRUE(bench.isOpen());
 }
-INSTANTIATE_TEST_SUITE_P(
-    From, Swamp,
-    testing::Values(Growth{"AGeneratorByOneCell", 5, 2, "72", 0, 1}, Growth{"ItselfByOneCell", 5, 2, "71", 0, 2},
-                    Growth{"BothByTwoCells", 5, 2, "72 0 71", 0, 3}, Growth{"UnderSnowNot", 5, 2, "71", 3, 1},
-                    Growth{"NotWhenItWasHit", 3, 6, "71 0 72", 0, 0}, Growth{"NotWhenABombCutIt", 1, 0, "71 0 72", 0, 0}),
-    [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Case, Swamp,
+                         testing::Values(Growth{"FrogAddsOneCell", 5, 2, "72", 0, 1},
+                                         Growth{"SwampAddsOneCell", 5, 2, "71", 0, 2},
+                                         Growth{"FrogAndSwampAddTwoCells", 5, 2, "72 0 71", 0, 3},
+                                         Growth{"SnowStopsGrowth", 5, 2, "71", 3, 1},
+                                         Growth{"MatchBesideSwampStopsGrowth", 3, 6, "71 0 72", 0, 0},
+                                         Growth{"BombOnSwampStopsGrowth", 1, 0, "71 0 72", 0, 0}),
+                         [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(AfterEachMove, ExplodedCherryBombStopsLevelUntilMovesAreBought) {
+TEST_F(AfterEachMove, CherryBombExplosionEndsLevelUntilMovesAreBought) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
     FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
     const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };
-    bench.cell(3, 2).setSnow(3); // snow stops its countdown
+    bench.cell(3, 2).setSnow(3); // snow stops the countdown of the cherry bomb in this cell
     matchTomatoes(bench);
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);

@@ -11,7 +11,7 @@
 
 using namespace hollyfen;
 
-// The move limit and the time limit of a level.
+// Tests the countdown of timed levels, and how the player can continue a level by buying time or moves.
 class LevelCountdown : public SteppedApp {
 protected:
     ~LevelCountdown() override { UserBoosters::setList(rt::Value::list()); }
@@ -37,8 +37,8 @@ TEST_F(LevelCountdown, AmuletsRaiseTimeAndMoveLimits) {
     EXPECT_EQ(FieldBench(quietField).main->gdata->maxMoves, 32);
 }
 
-TEST_F(LevelCountdown, TimedLevelEndsAfterTheCurrentTurn) {
-    for (const bool valid : {true, false}) { // a refused swap ends without checking whether the level is over
+TEST_F(LevelCountdown, ExpiredTimeEndsLevelAfterTheCurrentTurn) {
+    for (const bool valid : {true, false}) { // true: the swap makes a match; false: the swap makes no match and is reverted
         FieldBench bench(threeTomatoes, timed(2));
         while (bench.main->gdata->timeLeft() > 1) bench.run(1 / 60.0);
         bench.run(0.9);
@@ -64,13 +64,14 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
     EXPECT_FALSE(GamePanel::stopGame());
     EXPECT_TRUE(bench.isOpen());
     bench.run(1.1);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the countdown runs again";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the countdown must run again";
 }
 
-TEST_F(LevelCountdown, StopsAtZeroAfterABugEatsTheTime) {
+TEST_F(LevelCountdown, NeverGoesBelowZero) {
     FieldBench bench(quietField, timed(30));
     bench.run(0.5);
-    bench.main->gdata->setTimeLeft(0); // between two ticks of the countdown
+    // Between two ticks of the countdown, a bug on the field (an insect) takes all the remaining time.
+    bench.main->gdata->setTimeLeft(0);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 0);
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
@@ -106,11 +107,11 @@ TEST_F(LevelCountdown, IsStoppedWhileTheLevelIsPaused) {
     for (const bool first : {true, false}) {
         bench.main->pause(false);
         bench.run(1);
-        EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the first resume restarts the countdown";
+        EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the end of the first pause may restart the countdown";
         Dialog::clearQueue(); // closes the quit dialog
         if (first) bench.main->pause(true);
     }
-    bench.press(4, 4); // after later pauses, the next touch restarts the countdown
+    bench.press(4, 4); // after the second pause, the countdown restarts at the player's next touch
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
 }
@@ -120,7 +121,7 @@ TEST_F(LevelCountdown, StartsWhenPlayerPressesStart) {
     StartLevelOnTime::getInstance().showDialog();
     bench.press(4, 4);
     bench.run(1);
-    bench.main->startCountdown(); // a booster does this when it ends
+    bench.main->startCountdown(); // has no effect until the player presses "Start"
     bench.run(5);
     ASSERT_TRUE(StartLevelOnTime::isOnScreen());
     EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
@@ -132,16 +133,16 @@ TEST_F(LevelCountdown, StartsWhenPlayerPressesStart) {
 TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
     FieldBench bench(quietField, timed(30));
     rt::app().focus(false);
-    bench.field().lockField(); // a turn is running
+    bench.field().lockField(); // as during a turn
     bench.run(3.5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "the countdown continues during a turn";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "the countdown must continue during a turn";
     bench.field().unlockField();
     bench.run(5);
-    bench.main->startCountdown(); // a booster or purchase does this when it ends
+    bench.main->startCountdown(); // has no effect while the game does not have the focus
     bench.run(5);
     rt::app().focus(true);
     bench.run(5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "only the second that had already begun is counted";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "only the second that had already begun may be counted";
     bench.press(4, 4);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 25);
@@ -158,7 +159,7 @@ TEST_F(LevelCountdown, PendingTimeBonusPreventsALoss) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(LevelCountdown, CollectedPieceAddsItsExtraValueInSeconds) {
+TEST_F(LevelCountdown, CollectedPieceAddsItsExtraValueAsSeconds) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.main->gdata->setTimeLeft(10);
     bench.main->stopCountdown();

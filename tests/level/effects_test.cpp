@@ -47,25 +47,25 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
     return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);
 }
 
-// How long an effect may keep the turn waiting.
+// An effect, and the time after which it must report its end. The turn waits for this report.
 struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
-    double earliest, latest; // seconds
+    double earliest, latest; // seconds after the start
 };
 void PrintTo(const Timing& effect, std::ostream* out) { *out << effect.name; }
 
 const Timing effects[] = {
     {"LBomb", play<LBombAnimation>, 0.28, 0.28},
     {"TBomb", play<TBombAnimation>, 0.5, 0.5},
-    {"WatermelonPulls", pull, 1.2, 1.2},
-    {"WatermelonThrows", throwOut, 1, 1},
-    {"MelonStrikesFourTimes", play<SuperMelonAnimation>, 2.2, 2.2},
-    {"Pepper", play<SuperPepperAnimation>, 1, 1},
-    {"Flask", play<RedFlaskExplosionAnimation>, 1.6, 1.6},
+    {"SuperWatermelonPullsPiecesIn", pull, 1.2, 1.2},
+    {"SuperWatermelonThrowsPiecesOut", throwOut, 1, 1},
+    {"SuperMelon", play<SuperMelonAnimation>, 2.2, 2.2},
+    {"SuperPepper", play<SuperPepperAnimation>, 1, 1},
+    {"RedFlask", play<RedFlaskExplosionAnimation>, 1.6, 1.6},
     {"Box", play<BoxExplosionAnimation>, 1, 1},
-    {"AubergineStrikesInFourQuarters", play<SuperAubergineAnimation>, 0.9, 1.1},
-    {"PumpkinBlessesTheOneKindThatCounts", play<SuperPumpkinAnimation>, 1.4, 1.4},
+    {"SuperAubergine", play<SuperAubergineAnimation>, 0.9, 1.1},
+    {"SuperPumpkin", play<SuperPumpkinAnimation>, 1.4, 1.4},
 };
 
 Positions allBut(BubblePosition epicentre) {
@@ -104,7 +104,7 @@ TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
 INSTANTIATE_TEST_SUITE_P(Of, EffectDurations, testing::ValuesIn(effects),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(Effects, ExplosionPushesPiecesEquallyFar) {
+TEST_F(Effects, ExplosionPushesAllPiecesEquallyFar) {
     FieldBench bench(quietField);
     const rt::Point centre = bench.cell(3, 3).getCenterPoint();
     const BallPtr middle = bench.cell(3, 3).ball(), beside = bench.cell(4, 3).ball(), diagonal = bench.cell(2, 2).ball();
@@ -136,14 +136,15 @@ TEST_F(Effects, SuperPumpkinRaisesTheValueOfTargetPieces) {
     bench.run(1);
     constexpr double cell = BaseBall::SIZE;
     const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
-    EXPECT_EQ(room.united(word), room) << "the word that the pumpkin shows must stay on the screen";
+    EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     bench.run(1);
-    const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, tomato under leaves, another vegetable
+    // The value that each piece gains: a tomato, an L bomb, a cherry bomb, a tomato under leaves, a vegetable that is no target.
+    const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
-        EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << column;
+        EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
 }
 
-TEST_F(Effects, EffectsWithoutPiecesEndOnTheNextFrame) {
+TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
     FieldBench bench(quietField);
     int ended = 0;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(bench.cell(3, 3), std::vector<BallPtr>{nullptr});
@@ -157,7 +158,9 @@ TEST_F(Effects, EffectsWithoutPiecesEndOnTheNextFrame) {
     EXPECT_EQ(ended, 2);
 }
 
-TEST_F(Effects, AbsorbingPieceReturnsToItsLayerUnlessCollected) {
+// When a match creates a special piece, the other matched pieces fly into it. During this effect, the special piece is on the top
+// layer, above all other pieces.
+TEST_F(Effects, NewSpecialPieceReturnsFromTopLayerUnlessCollected) {
     FieldBench bench(quietField);
     const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();
     makeAnimation<SoulAbsorbAnimation>(bench.cell(2, 2), std::vector{bench.cell(1, 2).ball()})->start();
@@ -215,12 +218,12 @@ TEST_F(Effects, HintShakesAPieceEveryThreeSeconds) {
     for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
 }
 
-TEST_F(Effects, SelectionRingHasTheSameSizeOnEveryPiece) {
+TEST_F(Effects, SelectionRingHasTheSameSizeForEveryPiece) {
     FieldBench bench(quietField);
     for (const int column : {0, 3, 6, 1, 4}) {
         bench.press(column, 0);
         bench.run(0.9);
-        EXPECT_NEAR(BubbleBallSelector::instance().childList().at(0)->scaleX(), 0.59, 0.01) << column;
+        EXPECT_NEAR(BubbleBallSelector::instance().childList().at(0)->scaleX(), 0.59, 0.01) << "column " << column;
     }
 }
 
@@ -244,7 +247,7 @@ TEST_F(Effects, FieldCellsFlashInAWave) {
     EXPECT_EQ(flashing(), 0);
 }
 
-TEST_F(Effects, FieldImageKeepsItsSizeWithClosedCells) {
+TEST_F(Effects, FieldImageKeepsItsSizeWhenCellsAreMissing) {
     std::string centre = quietField;
     for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
     FieldBench bench(centre);

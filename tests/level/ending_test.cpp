@@ -12,11 +12,13 @@ using namespace hollyfen;
 
 namespace {
 
-// A level with a limit of moves or seconds. Its first move collects three tomatoes.
+// Describes a level in which the first move of the test collects three tomatoes.
 struct Limits {
     const char* name;
     const char* type;
-    int level, limit, tomatoes;
+    int level;
+    int limit;    // number of moves; seconds if the level is timed
+    int tomatoes; // how many tomatoes the player must collect
 };
 
 rt::Value recordOf(const Limits& limits) {
@@ -35,7 +37,8 @@ void playOneMove(FieldBench& bench) {
 
 struct Decision {
     Limits limits;
-    int code, left;
+    int code; // how the level must end, for example END_GAME_WIN
+    int left; // moves or seconds that must be left at the end
 };
 
 class LevelEnding : public SteppedApp {};
@@ -52,24 +55,24 @@ TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
 }
 INSTANTIATE_TEST_SUITE_P(
     When, LevelOutcome,
-    testing::Values(Decision{{"NoMoveIsLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
+    testing::Values(Decision{{"NoMovesAreLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
                     Decision{{"IngredientsAreMissing", "ingrid", 5, 1, 9}, BubbleMain::END_GAME_INGRID, 0},
-                    Decision{{"TheTimeIsOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
-                    Decision{{"TheLastMoveMeetsTheTargets", "move", 5, 1, 3}, BubbleMain::END_GAME_WIN, 0},
-                    Decision{{"TheFirstLevelIsWonAtOnce", "move", 1, 5, 3}, BubbleMain::END_GAME_WIN, 4},
-                    Decision{{"ALateTimedLevelIsPlayedToTheLastSecond", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
+                    Decision{{"TimeHasRunOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
+                    Decision{{"LastMoveMeetsTheTargets", "move", 5, 1, 3}, BubbleMain::END_GAME_WIN, 0},
+                    Decision{{"LevelOneEndsAsSoonAsTargetsAreMet", "move", 1, 5, 3}, BubbleMain::END_GAME_WIN, 4},
+                    Decision{{"TimedLevelAfterLevelTenUsesAllTime", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
     [](const auto& info) { return std::string(info.param.limits.name); });
 
-// -- Hero mode
+// -- Hero mode, which turns the remaining moves or time into bombs when the level is won
 
 struct Harvest {
     Limits limits;
-    std::vector<int> left; // moves or seconds left after each bomb
+    std::vector<int> left; // number of moves or seconds that are left after each new bomb
 };
 
 class HeroMode : public LevelEnding, public testing::WithParamInterface<Harvest> {};
 
-TEST_P(HeroMode, ConvertsRemainingMovesOrTimeToBombs) {
+TEST_P(HeroMode, TurnsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
     FieldBench bench(threeTomatoes, recordOf(limits));
     const Game& game = *bench.main->gdata;
@@ -104,12 +107,13 @@ TEST_F(LevelEnding, HeroModeStartsOnlyOnce) {
     MegaHarvest::getInstance().act();
     bench.settle();
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
-    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24") << "the largest batch size for 30 moves";
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24")
+        << "with 30 moves left, hero mode must create 24 bombs at once";
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
 
-TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombIsPossible) {
+TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombsArePossible) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : bench.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
@@ -124,7 +128,7 @@ TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombIsPossible) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, HeroModeCanRaisePieceValues) {
+TEST_F(LevelEnding, HeroModeCanRaiseTheValueOfPieces) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
@@ -137,12 +141,13 @@ TEST_F(LevelEnding, HeroModeCanRaisePieceValues) {
     };
     harvest.act();
     bench.settle();
-    EXPECT_EQ(raised(), 1) << "only one piece on the field is a target";
+    EXPECT_EQ(raised(), 1) << "only one piece on the field is a target of the level";
     EXPECT_TRUE(bench.isOpen());
     EXPECT_EQ(bench.main->gdata->movesLeft(), 9);
     bench.swipe(6, 6, 0, 1);
     bench.run(3);
-    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u) << "the turn continues after the harvest";
+    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u)
+        << "the turn must continue after hero mode has raised the values";
 }
 
 // -- The last turn of a win
@@ -161,7 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // New pieces can only enter in the last column. So nothing falls in here and delays the end.
+    // New pieces can enter only in the last column. So no pieces fall into the columns with the glass, which would delay the end
+    // of the level.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},
@@ -179,7 +185,7 @@ TEST_F(LevelEnding, WinIsSavedWhenTargetsAreMet) {
     bench.swipe(2, 5, 0, 1);
     while (!levelTargets().checkTargets() && bench.frame < 600) bench.run(1 / 60.0);
     bench.run(1 / 60.0);
-    EXPECT_FALSE(bench.isOpen()) << "the cascade is still running";
+    EXPECT_FALSE(bench.isOpen()) << "the turn must still be running";
     EXPECT_EQ(kept()["level"].integer(), 12);
     EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
     bench.settle();
@@ -193,7 +199,7 @@ TEST_F(LevelEnding, WinIsSavedWhenTargetsAreMet) {
 
 // -- After the level
 
-TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesLastChance) {
+TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesExtraMoves) {
     FieldBench bench(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -205,6 +211,8 @@ TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesLastChance) {
     EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
 }
 
+// If the player has overtaken several friends on the map, the game shows only one of them. Friends who have not played for some
+// days come first, and among these friends, the ones who have paid.
 TEST_F(LevelEnding, OvertakenFriendIsChosenByPriority) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();

@@ -26,8 +26,8 @@ namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
 
-// Reads a number from the environment. For a long run, set HOLLYFEN_SEEDS=20 and HOLLYFEN_ACTIONS=200. To start with another
-// seed, set HOLLYFEN_FIRST_SEED.
+// Returns the number in an environment variable, or `usual` if the variable is not set. For a long run, set HOLLYFEN_SEEDS=20 and
+// HOLLYFEN_ACTIONS=200. To start with another seed, set HOLLYFEN_FIRST_SEED.
 int setting(const char* name, int usual) {
     const char* const text = std::getenv(name);
     return text ? std::atoi(text) : usual;
@@ -38,7 +38,8 @@ Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
     return items[std::size_t(chance.below(int(items.size())))];
 }
 
-// The level "everything" with a random type and random maps, so that all pieces and overlays can meet in any combination.
+// Returns the level "everything" from tests/fixtures/levels, but with a random type and random maps. So all pieces and overlays
+// can meet in any combination.
 rt::Value scatteredLevel(rt::Random& chance) {
     const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
         std::string map;
@@ -117,7 +118,7 @@ protected:
         }
     }
 
-    // Makes one move or uses one booster or potion. Sometimes it waits first, so that a hint may appear.
+    // Makes one move, uses one booster or pours one potion. Sometimes waits before that, so that a hint may appear.
     void act() {
         driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
         if (!player.isOpen() || player.pourPotion()) return;
@@ -131,14 +132,14 @@ protected:
         openAnother();
         awaited_ = traced;
         for (int frames = 0; !awaited_.empty() && !HasFailure(); ++frames) {
-            ASSERT_LT(frames, 100'000) << "The awaited log line never came.\n" << story();
+            ASSERT_LT(frames, 100'000) << "No log line began with \"" << traced << "\".\n" << story();
             if (player.hasEnded()) openAnother();
             if (player.isOpen()) act();
             driver.run(frameSeconds);
         }
     }
 
-    // Checks that a field that waits for the player is in a valid state.
+    // Checks that the field is in a valid state. Must be called while the field waits for the player's next move.
     void expectOrder() {
         BubbleField& field = player.field();
         std::set<const rt::DisplayObject*> pieces;
@@ -146,15 +147,16 @@ protected:
             for (const BubbleCell* cell : row) {
                 const BubbleCellBackground* view = cell->cellView();
                 const BallPtr& piece = cell->ball();
-                const char* fault = (view ? view->cellType : 0) != cell->getCellType() ? "shows another overlay"
+                const char* fault = (view ? view->cellType : 0) != cell->getCellType() ? "shows the wrong overlay"
                                     : cell->isReserved                                 ? "is still reserved"
-                                    : piece && !pieces.insert(piece.get()).second      ? "shares its piece"
+                                    : piece && !pieces.insert(piece.get()).second      ? "has the same piece as another cell"
                                     : piece                                            ? faultOf(*piece, *cell)
                                                                                        : nullptr;
                 ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
             }
         }
-        // Pieces that have left their cells may still be visible now, but no longer after the next move.
+        // A piece that belongs to no cell may still be visible now, for example while it flies to its counter. But the piece must
+        // have disappeared after the next move.
         std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
         for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
             for (const rt::DisplayPtr& child : layer->childList())
@@ -168,20 +170,21 @@ protected:
         driver.run(frameSeconds);
         rt::sound().played();
         SoundManager::playPostSounds();
-        ASSERT_TRUE(rt::sound().played().empty()) << "A queued sound was not played during the turn.\n" << story();
+        ASSERT_TRUE(rt::sound().played().empty()) << "A sound of this turn was still queued after the turn.\n" << story();
     }
 
     LevelPlayer player;
     rt::Random chance;
 
 private:
-    // Taps a random booster and a random cell, then accepts. Declines if the booster cannot be used on this cell.
+    // Taps a random booster and a random cell, then the accept button. If the booster cannot be used on this cell, taps the
+    // decline button.
     void useBooster() {
         const auto booster = anyOf(chance, ShopListItems::getInstance().getListGameBooster());
         if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
-        driver.run(chance.between(0.5, 1)); // an earlier tap would be ignored as part of a double click
+        driver.run(chance.between(0.5, 1)); // a tap within 0.5 s would be ignored as the second half of a double click
         if (isArmed()) player.tap(chance.below(8), chance.below(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
             if (isArmed()) driver.press(answer);
@@ -192,10 +195,11 @@ private:
     static const char* faultOf(const BaseBall& piece, const BubbleCell& cell) {
         const rt::Point corner = piece.position() - rt::Point{piece.pivotX(), piece.pivotY()};
         if (piece.disposed() || !piece.onStage()) return "has a piece that is not on the field";
-        if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) return "has no room for its piece";
-        if (piece.pos() != cell.pos() || (corner - cell.getZeroPoint()).length() > 1) return "has a piece that lies elsewhere";
-        if (piece.alpha() < 1 || (!piece.visible() && !cell.isSwamp())) return "has a piece that cannot be seen";
-        if (piece.affectedBySuperPower) return "has a piece that is still claimed";
+        if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) return "contains a piece, but cannot hold one";
+        if (piece.pos() != cell.pos() || (corner - cell.getZeroPoint()).length() > 1)
+            return "has a piece that is displayed at a different place";
+        if (piece.alpha() < 1 || (!piece.visible() && !cell.isSwamp())) return "has an invisible piece";
+        if (piece.affectedBySuperPower) return "has a piece that is still reserved for an effect";
         return nullptr;
     }
 
@@ -205,9 +209,8 @@ private:
         std::set<std::string> errors;
         for (std::string line; std::getline(log, line);)
             if (const auto tag = line.find(" E: "); tag != std::string::npos) errors.insert(line.substr(tag + 4));
-        std::erase_if(errors, [](const std::string& error) { // the map logs this for levels that the build does not contain
-            return error.ends_with("not found, use #2");
-        });
+        // The map logs this error for each level that is not part of the build.
+        std::erase_if(errors, [](const std::string& error) { return error.ends_with("not found, use #2"); });
         EXPECT_EQ(errors, std::set<std::string>());
     }
 
@@ -218,7 +221,7 @@ private:
     }
 
     std::deque<std::string> trace_;
-    std::string awaited_; // start of the log line to wait for; empty once it has come
+    std::string awaited_; // the beginning of the log line that playUntil() waits for; empty when the line has been logged
     std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
 };
 
@@ -240,8 +243,9 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     });
 }
 
-// Leaves a level in the middle of an effect. The next level must then play exactly as it does in a fresh game.
-TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotAffectNextLevel) {
+// Leaves a level in the middle of an effect. The next level must play exactly as it does if it is the first level after the game
+// has started.
+TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotChangeNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);

@@ -8,7 +8,8 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// Makes the software renderer report itself as a graphics card, so that the game uses its code path for graphics cards.
+// Replaces OpenGL's function. If `cardDraws` is true, the function returns the name of a graphics card instead of the software
+// renderer's name. The game then draws with the code that it uses for graphics cards.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
@@ -22,8 +23,10 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     const LevelPlayer player;
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
-    driver.run(0.5);        // pieces burst, fly and fall
-    rt::stage().snapshot(); // texts that have stopped moving snap to whole pixels in the next frame
+    driver.run(0.5); // until many pieces are bursting, flying and falling
+    // When a text stops moving, the next frame moves it to whole pixels. Draw this frame now, so that the two compared frames
+    // show the text at the same place.
+    rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);
     EXPECT_GT(rt::renderer().counts().filters, 5);

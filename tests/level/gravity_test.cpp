@@ -16,17 +16,17 @@ protected:
     static rt::Value more(const char* key, const std::string& map) { return rt::Value::record({{key, mapOf(map)}}); }
 };
 
-TEST_F(Gravity, PieceSlidesDiagonallyBelowAStone) {
+TEST_F(Gravity, PieceSlidesDiagonallyBelowAnObstacle) {
     FieldBench bench(with(quietField, 3, 3, "0"), more("cellMap", with(emptyMap, 3, 3, "31")));
     bench.removeAndFall(3, 4);
     bench.settle();
     const Lines moves = bench.logged("move");
     EXPECT_TRUE(has(moves, "move {x:2,y:3} > {x:3,y:4}") || has(moves, "move {x:4,y:3} > {x:3,y:4}"));
-    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "no piece falls through the stone";
+    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "no piece may fall through the obstacle";
     EXPECT_EQ(bench.logged("add").size(), 1u);
 }
 
-TEST_F(Gravity, PiecesFallPastAHoleWithoutStopping) {
+TEST_F(Gravity, PiecesFallPastMissingCellsWithoutStopping) {
     FieldBench bench(withColumn(quietField, 3, 3, "- - -"));
     bench.removeAndFall(3, 7);
     bench.settle();
@@ -43,7 +43,7 @@ TEST_F(Gravity, PiecesFallThroughCloudsWithoutStopping) {
     EXPECT_EQ(bench.type(3, 5), 0);
     BubbleField& field = bench.field();
     EXPECT_LT(field.indexOf(*bench.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer()))
-        << "new pieces fall behind the cloud";
+        << "new pieces must fall behind the cloud";
 }
 
 TEST_F(Gravity, PieceUnderAWebDoesNotFall) {
@@ -66,7 +66,7 @@ TEST_F(Gravity, NewPiecesEnterOnlyAtEntryCells) {
     }
 }
 
-TEST_F(Gravity, IngredientsExitAtTheBottomOrTheirGate) {
+TEST_F(Gravity, IngredientsLeaveAtTheBottomOrAtTheirGate) {
     struct Case {
         std::string keys;
         int column;
@@ -78,7 +78,8 @@ TEST_F(Gravity, IngredientsExitAtTheBottomOrTheirGate) {
         bench.field().lockField();
         bench.field().fullDown();
         bench.settle();
-        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << column << keys;
+        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << "pepperbox in column " << column << ", gates:\n"
+                                                                        << keys;
     }
 }
 

@@ -19,8 +19,9 @@ using namespace hollyfen;
 
 namespace {
 
-// Tests make their moves in the separate column at the lower right, which does not affect the other pieces. The tomatoes at the
-// lower left keep a move possible, so the field is never remixed. The only peppers are those that a test adds.
+// The tests make their moves in the last column, which is separate from the other pieces. Because of the tomatoes at the lower
+// left, a move is always possible, so the game never shuffles the pieces. The field contains no peppers, except for those that a
+// test adds.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -32,7 +33,7 @@ const std::string garden = "601 2 3 5 6 601 - -\n"
 
 class Garden : public FieldBench {
 public:
-    // `more`: additional members of the level's record, as JSON.
+    // `more`: JSON text with more members for the level's record.
     explicit Garden(const std::string& pieces, const std::string& more = {}, const std::string& overlays = emptyMap)
         : FieldBench(pieces, recordOf(more, overlays)) {
         run(0.5);
@@ -120,9 +121,9 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
 }
 
-TEST_F(Hazards, CherryBombCountIncludesOnlyRemainingBombs) {
+TEST_F(Hazards, OnlyCherryBombsOnTheFieldAreCounted) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
-    rt::make<CherryBombBall>(); // not on the field, so not counted
+    rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = bench.piece<CherryBombBall>(2, 0);
     bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
@@ -132,12 +133,12 @@ TEST_F(Hazards, CherryBombCountIncludesOnlyRemainingBombs) {
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
     bench.pick(4, 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 1);
-    EXPECT_EQ(bench.count("1"), 1) << "the bomb counts as a pepper";
+    EXPECT_EQ(bench.count("1"), 1) << "the removed cherry bomb must count as a pepper";
 }
 
 // -- Bugs
 
-TEST_F(Hazards, BugReachingTheTopUsesUpAllMoves) {
+TEST_F(Hazards, BugPieceAtTheTopTakesAllMoves) {
     Garden bench(with(garden, 2, 2, "93"));
     const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
     bench.move();
@@ -153,24 +154,25 @@ TEST_F(Hazards, BugReachingTheTopUsesUpAllMoves) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
-TEST_F(Hazards, BugClimbsUnlessBlockedByPieceAbove) {
+TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
     struct Case {
-        const char *pieces, *overlays; // of the bug's column, from the top
-        int rowAfterOneMove, attacksAfter;
+        const char *pieces, *overlays; // codes in the column of the bug (code 91), from the top
+        int rowAfterOneMove;           // the bug's row after the first move
+        int attacksAfter;              // number of moves until the bug takes all remaining moves; 0: the bug never does
     };
     const Case table[] = {
-        {"91", "0", 0, 2},          // starts at the top: waits a turn
-        {"- 91", "0", 1, 2},        // the first existing cell is the top
-        {"3 - 91", "0", 0, 2},      // climbs over a gap
-        {"3 602 91", "0", 1, 3},    // climbs past a chrysalis
-        {"3 501 91", "0", 2, 0},    // stopped by goo
-        {"3 603 91", "0", 2, 0},    // stopped by a butterfly
-        {"3 5 91", "0 81", 2, 0},   // stopped by a web above it
-        {"3 5 91", "0 0 51", 2, 0}, // held by leaves
-        {"91", "81", 0, 0},         // under a web at the top
+        {"91", "0", 0, 2},          // the bug starts in the top cell and waits for one turn
+        {"- 91", "0", 1, 2},        // the first existing cell counts as the top cell
+        {"3 - 91", "0", 0, 2},      // the bug climbs over a missing cell
+        {"3 602 91", "0", 1, 3},    // the bug climbs past a chrysalis
+        {"3 501 91", "0", 2, 0},    // goo stops the bug
+        {"3 603 91", "0", 2, 0},    // a butterfly stops the bug
+        {"3 5 91", "0 81", 2, 0},   // a web on the piece above stops the bug
+        {"3 5 91", "0 0 51", 2, 0}, // leaves hold the bug
+        {"91", "81", 0, 0},         // a web holds the bug in the top cell
     };
     for (const auto& [pieces, overlays, rowAfterOneMove, attacksAfter] : table) {
-        SCOPED_TRACE(std::string(pieces) + " under " + overlays);
+        SCOPED_TRACE(fmt::format("pieces {}, overlays {}", pieces, overlays));
         Garden bench(withColumn(garden, 2, 0, pieces), {}, withColumn(emptyMap, 2, 0, overlays));
         bench.move();
         EXPECT_EQ(bench.subtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
@@ -180,18 +182,20 @@ TEST_F(Hazards, BugClimbsUnlessBlockedByPieceAbove) {
     }
 }
 
-TEST_F(Hazards, NewBugsFollowConfiguredMinimumAndInterval) {
+TEST_F(Hazards, NewBugPiecesFollowConfiguredMinimumAndInterval) {
     struct Case {
         const char* quota;
-        std::vector<std::pair<int, int>> turns; // moves used, bugs on the field
-        std::vector<int> made;
+        std::vector<std::pair<int, int>> turns; // for each turn: number of moves used so far, number of bugs on the field
+        std::vector<int> made;                  // number of bugs that must be created in each turn
     };
     const Case table[] = {
         {R"("min": 2)", {{1, 0}, {2, 1}, {3, 2}, {4, 3}}, {2, 1, 0, 0}},
         {R"("period": 3)", {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 5}}, {0, 0, 1, 0, 0, 1}},
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
-        {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}}, // moves are bought after the second turn
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}},                               // the turn count never skips turns
+        {R"("period": 1, "min": 1)",
+         {{1, 1}, {2, 1}, {1, 0}, {2, 0}},
+         {1, 1, 0, 1}},                                 // the player buys a move after the second turn
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // a bug has taken all 20 moves at once, but this counts as one turn
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
@@ -209,11 +213,12 @@ TEST_F(Hazards, NewBugsFollowConfiguredMinimumAndInterval) {
     }
 }
 
-TEST_F(Hazards, NewBugStartsClimbingOnTheNextMove) {
+TEST_F(Hazards, NewBugPieceStartsToClimbAfterTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
     Garden bench(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
     bench.move();
-    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL) << "a cherry bomb cannot become a bug";
+    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL)
+        << "the bug must replace this vegetable, because a cherry bomb cannot become a bug";
     EXPECT_EQ(bench.type(4, 3), 3);
     bench.move();
     EXPECT_EQ(bench.subtype(4, 2), BaseBall::BUG_BALL);
@@ -234,7 +239,7 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
-    match("603", BallType::WORM, 3); // butterflies only fly away
+    match("603", BallType::WORM, 3); // the pieces already are butterflies and fly away
 }
 
 TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
@@ -278,7 +283,7 @@ TEST_F(Hazards, BombsDamageSnailsMoreThanMatchesDo) {
     bench.settle();
     EXPECT_EQ(bench.count("501"), 2);
     const BubbleCell& home = *bench.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
-    snail.setHitPoints(4); // later matches beside the snail may have hurt it
+    snail.setHitPoints(4); // other matches in this turn may have damaged the snail
     bench.field().addBall(home.x, 0, 21);
     bench.field().useBoosterOnBalls({bench.cell(home.x, 0).ball()});
     EXPECT_EQ(snail.hitPoints(), 1);
@@ -305,8 +310,8 @@ TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
     EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
-// While the game is in the background, flying webs stop but timers continue. If the field opened before the webs land, they could
-// still block the last possible move.
+// While the game is in the background, timers continue, but flying webs stand still. The turn must not end before the webs have
+// landed, because they may block the last possible move.
 TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
     bench.startMove();
@@ -321,12 +326,12 @@ TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
 
 TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     struct Case {
-        const char* entry;
-        std::vector<int> directions; // after each move
-        int webs;
+        const char* entry;           // the spider's settings in the level's record, see data/levels/README.md
+        std::vector<int> directions; // the spider's direction after each move, in degrees
+        int webs;                    // number of webs on the field after the last move
     };
     const Case table[] = {
-        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // after three directions, no targets are left
+        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // after three throws, there is no piece left that the spider can cover
         {"[1, 2, 270]", {270, 180, 180, 225}, 3 + 5},
         {"[0, 1, 45]", {45, 45}, 0},
         {"[1, 0, 180]", {180, 180}, 0},
@@ -344,7 +349,7 @@ TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     }
 }
 
-TEST_F(Hazards, RemovedWebReedOrCloudCountsOnce) {
+TEST_F(Hazards, RemovedWebSwampOrCloudCountsOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
         Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
                      with(emptyMap, 2, 0, overlay));
@@ -360,7 +365,7 @@ TEST_F(Hazards, RemovedWebReedOrCloudCountsOnce) {
 
 TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     Garden bench(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
-    const auto snow = [&] {
+    const auto snow = [&] { // returns the depth of the snow on each covered cell
         std::string levels;
         for (const BubbleCell* cell :
              bench.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
@@ -369,7 +374,8 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
-        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; }); // called directly, because snow may block all moves
+        // The test does not make moves, because the snow may block all of them. After a move, the game calls act().
+        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; });
         bench.run(1.5);
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(snow(), expected);
@@ -393,7 +399,8 @@ TEST_F(Hazards, PieceFallsWhenItsSnowMelts) {
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *bench.main->gdata->getSandWorm();
-    const auto distance = [&] { // the largest distance between worm and victim in one round, in cells
+    // Returns the largest distance between the worm and its victim while the worm creeps around it, in cells.
+    const auto distance = [&] {
         bench.run(1);
         double farthest = 0;
         for (int i = 0; i < 42; ++i, bench.run(0.1))
@@ -418,8 +425,8 @@ TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
 TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
     struct Case {
         const char* name;
-        std::function<void(Garden&)> change; // after the second move; the victim is at the top left
-        std::vector<std::string> meals;      // in moves 3 to 6; empty if it eats nothing
+        std::function<void(Garden&)> change; // changes the field after the second move; the victim is in the top left cell
+        std::vector<std::string> meals;      // where the worm eats after each of the moves 3 to 6; empty: it eats nothing
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& bench) {
@@ -428,12 +435,14 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         };
     };
     const Case table[] = {
-        {"in the smallest square", replant(1, 1), {"{x:1,y:1}", "", "", ""}},
-        {"in the middle one", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
-        {"in the widest", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
-        {"anywhere", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
-        {"under snow", [](Garden& bench) { bench.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
-        {"under leaves", [](Garden& bench) { bench.cell(0, 0).changeCellType(CellType::LEAVES_1); }, {"{x:0,y:0}", "", "", ""}},
+        {"other food is one cell away", replant(1, 1), {"{x:1,y:1}", "", "", ""}},
+        {"other food is three cells away", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
+        {"other food is five cells away", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
+        {"other food is in the bottom row", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
+        {"the victim is under snow", [](Garden& bench) { bench.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
+        {"the victim is under leaves",
+         [](Garden& bench) { bench.cell(0, 0).changeCellType(CellType::LEAVES_1); },
+         {"{x:0,y:0}", "", "", ""}},
     };
     for (const auto& [name, change, expected] : table) {
         Garden bench(with(garden, 0, 0, "1"), R"("sandWorm": 1)");
@@ -488,7 +497,7 @@ TEST_F(Hazards, TurnContinuesIfAnActiveCreatureIsRemoved) {
         {"1", "0", R"("sandWorm": 1)", "chain swampComplete", 2},
     };
     for (const auto& [piece, overlay, more, step, movesBefore] : table) {
-        SCOPED_TRACE(std::string(step) + " " + more);
+        SCOPED_TRACE(fmt::format("piece {}, overlay {}, {}", piece, overlay, step));
         Garden bench(with(garden, 2, 2, piece), more, with(emptyMap, 2, 2, overlay));
         BallPtr creature = bench.cell(2, 2).ball();
         bench.move(movesBefore);

@@ -15,7 +15,8 @@ namespace {
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(FieldBench& bench, int type) { return int(bench.field().getCellsWithBallsOfType(type).size()); }
-    // A level where a flask or box of this type changes three pieces. No further ones enter the field.
+    // Returns the settings of a level in which each flask or box of this type changes three pieces. No other flasks or boxes
+    // enter the field.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }
@@ -24,25 +25,26 @@ struct Ingredients : SteppedApp {
 } // namespace
 
 TEST(IngredientSupply, FollowsConfiguredMinimumAndInterval) {
+    // The level's target is 5 ingredients.
     struct Case {
         const char* name;
         LevelData::Supply supply; // type, period, min
-        const char* history;      // c: created, x: collected, +: a move, -: a bought move
-        int due;
+        const char* history;      // c: ingredient created, x: ingredient collected, +: move made, -: move bought
+        int due;                  // number of ingredients that the level must create now
     };
     const Case cases[] = {
-        {"the least number", {8, 0, 2}, "", 2},
-        {"one for each that has left", {8, 0, 2}, "ccx", 1},
-        {"no pepperbox beyond the target", {8, 0, 2}, "ccxxccxx", 1},
-        {"nor when the field is empty", {8, 1, 2}, "cccccxxxxx+++++++", 0},
-        {"flasks beyond it", {800, 0, 1}, "cxcxcxcxcxcx", 1},
-        {"before the period", {800, 4, 0}, "+++", 0},
-        {"after it", {800, 4, 0}, "++++", 1},
-        {"what found no room stays due", {800, 4, 0}, "++++++++", 2},
-        {"one that came early pays nothing", {800, 4, 0}, "++c++", 1},
-        {"one piece serves both rules", {800, 4, 1}, "++++c", 0},
-        {"bought moves cancel the least number", {800, 4, 1}, "++++c++++cxx-----", 0},
-        {"until the period has caught up", {800, 4, 1}, "++++c++++cxx-----+++++", 1},
+        {"the field is filled up to the minimum", {8, 0, 2}, "", 2},
+        {"a collected pepperbox is replaced", {8, 0, 2}, "ccx", 1},
+        {"the target needs only one more pepperbox", {8, 0, 2}, "ccxxccxx", 1},
+        {"the target needs no more pepperboxes", {8, 1, 2}, "cccccxxxxx+++++++", 0},
+        {"flasks are also created beyond the target", {800, 0, 1}, "cxcxcxcxcxcx", 1},
+        {"the first period has not ended", {800, 4, 0}, "+++", 0},
+        {"the first period has ended", {800, 4, 0}, "++++", 1},
+        {"two periods have ended without a new flask", {800, 4, 0}, "++++++++", 2},
+        {"a flask created before the end of the period does not count", {800, 4, 0}, "++c++", 1},
+        {"one flask is enough for the minimum and the period", {800, 4, 1}, "++++c", 0},
+        {"after the player has bought moves, no flask is due", {800, 4, 1}, "++++c++++cxx-----", 0},
+        {"the bought moves are used up", {800, 4, 1}, "++++c++++cxx-----+++++", 1},
     };
     for (const Case& c : cases) {
         IngredientsManager supply({c.supply}, {RequiredItemVO(std::to_string(c.supply.type), 5)});
@@ -57,7 +59,7 @@ TEST(IngredientSupply, FollowsConfiguredMinimumAndInterval) {
     }
 }
 
-TEST(IngredientSupply, GivesEachEntryCellItsIngredientType) {
+TEST(IngredientSupply, EachEntryCellGetsItsOwnIngredientType) {
     IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
     supply.reset();
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);
@@ -72,7 +74,7 @@ TEST_F(Ingredients, OnlyRequiredPepperboxesEnterTheField) {
                      keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
-    for (int pull = 0; pull < 40; ++pull) { // removes the lowest piece below a pepperbox
+    for (int pull = 0; pull < 40; ++pull) { // removes the lowest piece below a pepperbox, so that the pepperbox falls
         const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
@@ -106,7 +108,7 @@ TEST_F(Ingredients, CollectedPepperboxCountsOnce) {
     }
 }
 
-TEST_F(Ingredients, BoxOpensAfterThreeHits) {
+TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
     FieldBench bench(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
     const auto box = std::static_pointer_cast<BoxBall>(bench.cell(3, 1).ball());
     box->update();

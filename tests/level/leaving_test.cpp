@@ -10,7 +10,8 @@ class LeavingALevel : public SteppedApp, public testing::WithParamInterface<int>
 
 namespace {
 
-std::string playToTheEnd(FieldBench& bench) { // returns the final field and the number of frames
+// Returns a text with the field at the end of the level and the number of frames that the level took.
+std::string playToTheEnd(FieldBench& bench) {
     for (bench.settle(); !bench.hasEnded() && !testing::Test::HasFailure(); bench.settle()) EXPECT_TRUE(bench.makeGoodMove());
     return bench.picture() + std::to_string(bench.frame);
 }
@@ -18,7 +19,7 @@ std::string playToTheEnd(FieldBench& bench) { // returns the final field and the
 } // namespace
 
 // Leaves a level at a random moment, while bombs, breaking glass, swamp, flying pieces, hints or hero mode may be active. The
-// next level must then play exactly as it does in a fresh game.
+// next level must play exactly as it does if it is the first level after the game has started.
 TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
@@ -49,4 +50,4 @@ TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(FiveHundred, LeavingALevel, testing::Range(0, 500, 50));
+INSTANTIATE_TEST_SUITE_P(Group, LeavingALevel, testing::Range(0, 500, 50));

@@ -73,7 +73,7 @@ TEST(ScoreProgress, IsInterpolatedBetweenScoreTargets) {
                                                    {{100, 100, 100}, 100, 0.85},
                                                    {{0, 50, 100}, 0, 0.25}})
         EXPECT_NEAR(GamePanel::progress(score, targets), expected, 1e-9)
-            << score << " of " << targets[0] << " " << targets[1] << " " << targets[2];
+            << "score " << score << ", targets " << targets[0] << " " << targets[1] << " " << targets[2];
 }
 
 TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
@@ -97,9 +97,9 @@ TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
     }
 }
 
-TEST_F(LevelPanelTest, CounterContinuesBeyondTheTargetNumber) {
+TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
     open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
-    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "cell targets come first";
+    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "targets for cells must come before targets for pieces";
     for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(piece(4));
     piece(4).setExtraValue(2);
     levelTargets().addCollectedItem(piece(4));
@@ -140,8 +140,8 @@ TEST_F(LevelPanelTest, BossTargetIconsAreCentred) {
             rt::Rect places;
             for (int i = 1; i <= wanted; ++i) places = places.united(panel.getChild(fmt::format("count{}", i)).bounds());
             const rt::Point middle = panel.getChild<VegetablesPanel>("bg_veg").currBGImage->boundsIn(panel).centre();
-            EXPECT_NEAR(places.centre().x, middle.x, 8) << wanted << " at a width of " << width;
-            EXPECT_NEAR(places.centre().y, middle.y, 3) << wanted << " at a width of " << width;
+            EXPECT_NEAR(places.centre().x, middle.x, 8) << wanted << " targets at a screen width of " << width;
+            EXPECT_NEAR(places.centre().y, middle.y, 3) << wanted << " targets at a screen width of " << width;
         }
         panel.getChild(fmt::format("count{}", wanted)).setVisible(false);
     }
@@ -154,13 +154,13 @@ TEST_F(LevelPanelTest, LevelWithoutTargetsStillHasAScore) {
     EXPECT_EQ(score(), 5);
 }
 
-TEST_F(LevelPanelTest, CounterIgnoresPieceRemovedDuringItsFlight) {
+TEST_F(LevelPanelTest, RemovedPieceNoLongerCountsAsFlying) {
     open({});
     const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
     for (const auto& flying : {stays, lost}) {
         BubbleMain::getInstance()->add(flying);
         levelTargets().registerFlyingToCounterElement(*flying);
-        GamePanel::instance->topLayer->add(flying); // the piece only moves to another layer
+        GamePanel::instance->topLayer->add(flying); // moving the piece to another layer must not end its flight
     }
     driver.run(0.1);
     EXPECT_EQ(levelTargets().countFlyElementsNow(), 2);
@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // the friends' pictures of the first level are still loading
+    open({}); // opens a second level while the pictures of the friends in the first level are still loading
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -243,7 +243,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance.get();
     QuitLevelDialog::getInstance();
     FloatingWordsLayer::showComboScore(3, 100, 100);
-    EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the quit dialog stays above the words";
+    EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the words must stay below the quit dialog";
     QuitLevelDialog::getInstance().destruct();
     FloatingWordsLayer::showComboScore(3, 100, 100);
     EXPECT_FALSE(words->isInside(*BubbleMain::getInstance()));
@@ -263,7 +263,7 @@ TEST_F(LevelPanelTest, MatchSoundGetsHigherDuringACascade) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
-        driver.run(0.1); // the same sound plays only once per time step
+        driver.run(0.1); // needed because the game plays the same sound only once per step
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << step;
@@ -282,7 +282,8 @@ TEST_F(LevelPanelTest, HeroModePanelIsCentredAfterAResize) {
 }
 
 TEST_F(LevelPanelTest, LeavingTheLevelEndsHeroMode) {
-    for (const double leaveAfter : {1.0, 2.4}) { // during the announcement, and between it and the harvest
+    // Leaves the level while hero mode is announced, or after the announcement but before the first bomb appears.
+    for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);
         open({});
         MegaHarvesterPanel::getInstance().show();

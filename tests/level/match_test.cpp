@@ -7,11 +7,11 @@ using namespace hollyfen;
 
 namespace {
 
-// Builds a field with a tomato at every '#' of the drawing. Nothing else on it matches.
+// Returns a field with a tomato at each '#' of the drawing. The other pieces do not match each other.
 std::string tomatoesAt(const std::string& drawing) {
     std::string picture;
     const int others[] = {1, 2, 3, 5, 6};
-    for (int row = 0, i = 0; row < 8; ++row, ++i) // i skips the line breaks
+    for (int row = 0, i = 0; row < 8; ++row, ++i) // the second ++i skips the line break in `drawing`
         for (int column = 0; column < 8; ++column, ++i)
             picture +=
                 (drawing[std::size_t(i)] == '#' ? "4" : std::to_string(others[(row + column) % 5])) + (column == 7 ? "\n" : " ");
@@ -23,35 +23,35 @@ const std::string nothing = "........\n";
 struct Shape {
     const char* name;
     std::string drawing;
-    std::vector<std::string> matches; // the expected log, in the order of the search
-    std::string transform;
+    std::vector<std::string> matches; // the expected log lines about matches, in the order in which the game finds the matches
+    std::string transform;            // the expected log line about the new special piece; empty: no special piece
 };
 
 void PrintTo(const Shape& shape, std::ostream* out) { *out << shape.name; }
 
 const Shape shapes[] = {
-    {"APlusKeepsTwoPieces",
+    {"PlusShapeMatchesOnlyItsColumn",
      "..#.....\n.###....\n..#.....\n" + nothing + nothing + nothing + nothing + nothing,
      {"priority=1, generate=-1, id: 4, cells: {x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      ""},
-    {"AnLBeatsATInTheSamePieces",
+    {"LShapeIsPreferredToTShape",
      "###.....\n.##.....\n.##.....\n" + nothing + nothing + nothing + nothing + nothing,
      {"priority=9, generate=24, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      "transform {x:2,y:0} to -1_24"},
-    {"ATLeavesItsBombAtTheJunction",
+    {"TShapeCreatesABombAtItsJunction",
      nothing + "..#.....\n..#.....\n.###....\n" + nothing + nothing + nothing + nothing,
      {"priority=6, generate=25, id: 4, cells: {x:1,y:3},{x:2,y:3},{x:3,y:3},{x:2,y:1},{x:2,y:2}"},
      "transform {x:2,y:3} to -1_25"},
-    {"EightInARowGiveFiveAndThree",
+    {"EightInARowMatchAsFiveAndThree",
      nothing + nothing + "########\n" + nothing + nothing + nothing + nothing + nothing,
      {"priority=12, generate=4, id: 4, cells: {x:0,y:2},{x:1,y:2},{x:2,y:2},{x:3,y:2},{x:4,y:2}",
       "priority=0, generate=-1, id: 4, cells: {x:5,y:2},{x:6,y:2},{x:7,y:2}"},
      "transform {x:2,y:2} to -1_4"},
-    {"FourInARowLeaveNothing",
+    {"FourInARowCreateNoSpecialPiece",
      nothing + "..####..\n" + nothing + nothing + nothing + nothing + nothing + nothing,
      {"priority=2, generate=-1, id: 4, cells: {x:2,y:1},{x:3,y:1},{x:4,y:1},{x:5,y:1}"},
      ""},
-    {"TwoLinesAreFoundFromTheTop",
+    {"UpperOfTwoLinesIsFoundFirst",
      "###.....\n" + nothing + nothing + "....###.\n" + nothing + nothing + nothing + nothing,
      {"priority=0, generate=-1, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0}",
       "priority=0, generate=-1, id: 4, cells: {x:4,y:3},{x:5,y:3},{x:6,y:3}"},

@@ -50,7 +50,7 @@ TEST_F(LevelDecorations, SnowAnimationReusesSnowflakes) {
     driver.run(10.5);
     EXPECT_EQ(snow->layer().childCount(), 100);
     driver.run(50);
-    EXPECT_LE(snow->layer().childCount(), 200) << "350 flakes have started, but fallen ones are reused";
+    EXPECT_LE(snow->layer().childCount(), 200) << "snowflakes that have reached the ground must be reused";
     open();
     EXPECT_TRUE(snow->layer().disposed());
 }

@@ -9,10 +9,11 @@ using namespace hollyfen;
 
 class Pieces : public SteppedApp {};
 
-TEST_F(Pieces, TransformIntoSpecialPiecesOfTheSameKind) {
+TEST_F(Pieces, BecomeSpecialPiecesOfTheSameVegetable) {
     struct Case {
         const char* piece;
-        int asked, type, subtype;
+        int asked;         // the subtype that is passed to doTransform()
+        int type, subtype; // of the piece after the transformation
     };
     const Case table[] = {
         {"1", 4, 1, 19},   {"2", 4, 2, 17},  {"3", 4, 3, 15},        {"4", 4, 4, 18},     {"5", 4, 5, 20},
@@ -48,7 +49,7 @@ TEST_F(Pieces, DisposedPieceStillReportsEndOfItsMovement) {
     EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
 }
 
-TEST_F(Pieces, BugTransformedByPotionDoesNotCountAsCollected) {
+TEST_F(Pieces, BugPieceChangedByAPotionIsNotCountedAsCollected) {
     FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     bench.cell(4, 3).ball()->transformedByCauldron = true;
     bench.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
@@ -59,8 +60,9 @@ TEST_F(Pieces, BugTransformedByPotionDoesNotCountAsCollected) {
 
 TEST_F(Pieces, ShortSwipeIsIgnored) {
     struct Case {
-        rt::Point way;
-        const char *onTheWay, *atTheEnd;
+        rt::Point way;        // how far the finger moves, in pixels of the field
+        const char* onTheWay; // direction of the swipe that is reported while the finger touches the screen; empty: none
+        const char* atTheEnd; // directions of all swipes that are reported until the finger was lifted
     };
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
@@ -88,10 +90,11 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     touch(rt::TouchPhase::Began, {}, {});
     piece.setY(piece.y() + BaseBall::SIZE);
     touch(rt::TouchPhase::Moved, {}, {30, 0});
-    EXPECT_EQ(heard, "") << "the piece has fallen away from under the finger";
+    EXPECT_EQ(heard, "") << "a piece that has fallen since it was touched must not report a swipe";
 }
 
-// A storage and its parts leave the field separately, so a part may outlive its storage.
+// A cauldron covers four cells and consists of a main piece and three parts. The parts may still exist after the main piece was
+// removed.
 TEST_F(Pieces, CauldronPartDetectsThatCauldronIsGone) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();

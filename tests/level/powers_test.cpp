@@ -10,24 +10,24 @@ using namespace hollyfen;
 
 namespace {
 
-// A special tomato in the middle of a complete line of three tomatoes.
+// Describes a special piece that is the middle piece of a line of three tomatoes.
 struct Power {
     const char* name;
     const char* piece; // prime code
     int column, row;
-    int collected; // number of cells in the line and in the range of the power
+    int collected; // number of pieces that the match and the explosion collect together
 };
 void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
 
 const Power powers[] = {
-    {"LBombTakesRowAndColumn", "24", 3, 3, 15},
-    {"LBombInACorner", "24", 0, 0, 15},
-    {"TBombTakesTheSquareAround", "44", 3, 3, 9},
-    {"TBombAtTheEdge", "44", 3, 0, 7},
-    {"SuperTomatoTakesThreeRowsAndColumns", "64", 3, 3, 39},
+    {"LBombClearsItsRowAndColumn", "24", 3, 3, 15},           {"LBombInACornerClearsItsRowAndColumn", "24", 0, 0, 15},
+    {"TBombClearsASquareOfNineCells", "44", 3, 3, 9},         {"TBombAtTheEdgeClearsSevenCells", "44", 3, 0, 7},
+    {"SuperTomatoClearsThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
-std::string lineAround(const Power& power) { // vertical, so that it also fits at the side edges
+// Returns a field with the line of tomatoes around the special piece. The line is vertical, so that it also fits into the first
+// column.
+std::string lineAround(const Power& power) {
     const int top = std::clamp(power.row - 1, 0, 5);
     std::string codes;
     for (int row = top; row < top + 3; ++row) codes += row == power.row ? std::string(power.piece) + " " : "4 ";
@@ -43,7 +43,7 @@ TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     FieldBench bench(lineAround(power));
     bench.field().lockField();
     bench.field().searchForMatches();
-    bench.run(1.1); // the next pack of actions starts only when the animation has ended
+    bench.run(1.1); // longer than the animation of the explosion, because the pieces are collected only when it has ended
     std::vector<std::string> collects = bench.logged("collect");
     collects.resize(std::min(collects.size(), std::size_t(power.collected)));
     EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));
@@ -59,12 +59,12 @@ INSTANTIATE_TEST_SUITE_P(Match, SpecialPieceExplosion, testing::ValuesIn(powers)
 class BombsAndMatches : public SteppedApp {};
 
 TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
-    // The L bomb's row ends in a T bomb.
+    // There is a T bomb at the end of the L bomb's row.
     FieldBench bench(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
     bench.field().lockField();
     bench.field().searchForMatches();
     bench.settle();
-    std::string order; // column, row and delay of the first collects
+    std::string order; // column, row and delay of each collected piece, for example "33:10"
     for (const std::string& line : bench.logged("collect")) {
         int column = 0, row = 0, delay = 0;
         std::sscanf(line.c_str(), "collect {x:%d,y:%d} after %d", &column, &row, &delay);
@@ -72,7 +72,7 @@ TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
     }
     EXPECT_TRUE(order.starts_with("33:10 "                    // the L bomb itself
                                   "13:1 03:1 53:1 63:1 "      // its row
-                                  "73:2 62:2 72:2 64:2 74:2 " // the T bomb and its square
+                                  "73:2 62:2 72:2 64:2 74:2 " // the T bomb and the cells around it
                                   "32:1 31:1 30:1 34:1 35:1 36:1 37:1 "
                                   "23:0 43:0 ")) // the rest of the match
         << order;
@@ -86,7 +86,8 @@ TEST_F(BombsAndMatches, SuperWatermelonExplodesTwice) {
     const std::vector<std::string> fires = bench.logged("fire");
     ASSERT_GE(fires.size(), 2u);
     EXPECT_TRUE(fires[0].find("2_17") != std::string::npos) << fires[0];
-    EXPECT_TRUE(fires[1].find("2_26") != std::string::npos) << "the watermelon has become a timer bomb: " << fires[1];
+    EXPECT_TRUE(fires[1].find("2_26") != std::string::npos)
+        << "the second explosion must come from the timer bomb that replaces the watermelon: " << fires[1];
     for (int row = 0; row < 8; ++row)
         for (int column = 0; column < 8; ++column) EXPECT_NE(bench.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
 }

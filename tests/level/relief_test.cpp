@@ -33,24 +33,26 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         int score;
         const char *targets, *chances, *weights;
     };
+    // First, the vegetables that are a target appear more often, then melon, then tomato, then a random vegetable.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // then melon
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // melon is already a target, so then tomato
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // both targets and melon
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // both targets (one is melon) and tomato
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"}, // then another kind, but never the last of several
+        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})",
+         "212"}, // melon and a random vegetable, but never the last in the list
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {
         FieldBench bench(quietField, level(targets, chances));
         EasementManager::instanse().checkStartData(*bench.main->gdata);
         for (int twice = 0; twice < 2; ++twice) EasementManager::instanse().dispatch(EasementEvent::CHANGE_GENERATION, score);
-        EXPECT_EQ(weights(bench), expected) << score << " " << targets << " " << chances;
+        EXPECT_EQ(weights(bench), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
     }
 }
 
-TEST_F(DifficultyReduction, StartsNearLevelEndAfterSeveralUsedBoosters) {
+TEST_F(DifficultyReduction, StartsNearLevelEndIfPlayerUsedTwoBoosters) {
     configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
     for (const int boostersUsed : {1, 2}) {
         FieldBench bench(threeTomatoes, level(R"({"1": 50})", evenChances));

@@ -13,7 +13,7 @@
 
 using namespace hollyfen;
 
-// Plays a level in the real game, with all its screens.
+// Plays a level in the real game, including the screens before and after the level.
 class LevelScreenTest : public GameTest {
 protected:
     LevelPlayer player;
@@ -65,7 +65,8 @@ TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
     EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
 }
 
-// The results dialog reports the win. If the player could start another level first, the dialog would never open.
+// The results dialog reports the win to the server. If the player could start another level before this dialog opens, it would
+// never open.
 TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
@@ -78,14 +79,16 @@ TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// The remaining special piece must not explode after the win banner, because nothing would wait for its cascade.
-TEST_F(LevelScreenTest, LevelWithMetTargetsAndNoMovesIsWon) {
+// The special piece on the field must not explode after the banner "Level complete". The game closes the level after this banner,
+// without waiting for explosions.
+TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     runUntil([] { return !LevelPlayer::hasLevel(); });
 }
 
-// If the time ran out between the quit dialog and the retry dialog, the loss would be reported twice.
+// The countdown must stop when the player quits. If the time ran out before the retry dialog opens, the loss would be reported
+// twice.
 TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
     rt::Value record = levelWith(quietField, 9);
     record.set("type", "time");
@@ -96,14 +99,14 @@ TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnCancel");
     runUntil([] { return RetryLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
-    EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the countdown stops when the player gives up";
+    EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the countdown must stop when the player quits";
     driver.press("close_button");
     driver.run(5);
     ASSERT_EQ(reports.size(), 1u);
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
 
-// At this window size, the open settings cover the corner cell.
+// At this window size, the open settings cover the cell in the corner. Tapping this place must not pour the potion on the cell.
 TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
     rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);
@@ -115,7 +118,7 @@ TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.press("btnSettings");
     driver.run(1);
     driver.press("btnExit");
-    player.tap(0, 0); // before the quit dialog is shown
+    player.tap(0, 0); // the quit dialog is not visible yet
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnContinue");
     driver.run(5);

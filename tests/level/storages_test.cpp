@@ -13,7 +13,8 @@ using namespace hollyfen;
 
 namespace {
 
-// The field and its refill consist only of peppers, pumpkins and melons. The tests add the pieces that the storages need.
+// This field contains only peppers, pumpkins and melons, and no other vegetables fall in. The tests add the vegetables that a
+// basket, cauldron or pizza needs.
 const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 3 6\n"
                         "6 1 3 6 1 3 6 1\n"
@@ -26,7 +27,8 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
 struct BasketsAndCauldrons : SteppedApp {
     std::unique_ptr<FieldBench> bench;
 
-    // Opens a level with a storage at column 1, row 3. One full storage is not enough to win it.
+    // Opens a level with a basket, cauldron or pizza at column 1, row 3. `code` is its type. Filling it does not win the level,
+    // because the level's target is two of them.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
@@ -37,7 +39,7 @@ struct BasketsAndCauldrons : SteppedApp {
         bench = std::make_unique<FieldBench>(with(bed, 1, 3, std::to_string(code)), record);
         return dynamic_cast<Kind&>(*bench->cell(1, 3).ball());
     }
-    // Makes a move that completes a line of three in row 2, directly above the storage.
+    // Makes a move that completes a line of three in row 2, directly above the basket, cauldron or pizza.
     void matchAbove(int vegetable) {
         for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) bench->field().addBall(column, row, vegetable);
         bench->swipe(3, 1, 0, 1);
@@ -72,17 +74,18 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
     matchAbove(BallType::AUBERGINE);
     EXPECT_FALSE(hasStorage());
     EXPECT_EQ(bench->count("700"), 1);
-    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "the cells of the basket are refilled";
+    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
 }
 
-TEST_F(BasketsAndCauldrons, BoosterFillsABasketOncePerAdjacentPiece) {
+TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesUsedByABooster) {
     struct Case {
         const char* name;
-        std::vector<int> columns; // of the pieces that the booster takes in the row above the basket
-        int left;                 // tomatoes still missing, of 9
+        std::vector<int> columns; // the booster collects the pieces in these columns of the row above the basket
+        int left;                 // number of tomatoes that the basket still needs afterwards; it needs 9 at first
     };
-    for (const Case& c : {Case{"one", {1}, 8}, Case{"two", {1, 2}, 7}, Case{"a tomato elsewhere first", {5, 2}, 8},
-                          Case{"only a tomato elsewhere and a pepper beside it", {5, 3, 0}, 9}}) {
+    for (const Case& c :
+         {Case{"one adjacent tomato", {1}, 8}, Case{"two adjacent tomatoes", {1, 2}, 7},
+          Case{"a distant tomato, then an adjacent tomato", {5, 2}, 8}, Case{"a distant tomato and two peppers", {5, 3, 0}, 9}}) {
         const StorageBall& basket = open(BallType::BASKET, R"({"4": 9})");
         BubbleField::Balls taken;
         for (const int column : c.columns)
@@ -94,30 +97,33 @@ TEST_F(BasketsAndCauldrons, BoosterFillsABasketOncePerAdjacentPiece) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, OneFrozenCellBlocksTheWholeBasket) {
+TEST_F(BasketsAndCauldrons, SnowOnOneCellBlocksTheWholeBasket) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
     bench->cell(2, 4).setSnow(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
 
-TEST_F(BasketsAndCauldrons, ExplosionEmptiesAnUnfinishedMiniBasket) {
+TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
     struct Case {
         const char* name;
-        int bomb; // explodes beside the basket
-        bool snow, rocking;
-        int left; // tomatoes still missing, of 5; it held 3 before
+        int bomb;     // code of the special piece that explodes beside the basket
+        bool snow;    // true if snow covers the basket
+        bool rocking; // true if the basket is still rocking after an earlier explosion
+        int left;     // number of tomatoes that the basket needs afterwards; before the explosion, it had 3 of 5
     };
     const Case cases[] = {
-        {"it starts again", 21, false, false, 5},         {"a tomato of that blast counts anew", 41, false, false, 4},
-        {"the pumpkin spares it", 63, false, false, 2},   {"snow holds it", 21, true, false, 2},
-        {"not while it still rocks", 21, false, true, 2},
+        {"the basket loses all tomatoes", 21, false, false, 5},
+        {"a tomato that the same explosion collects is not lost", 41, false, false, 4},
+        {"a super pumpkin does not empty the basket", 63, false, false, 2},
+        {"snow protects the basket", 21, true, false, 2},
+        {"a rocking basket is not emptied again", 21, false, true, 2},
     };
     for (const Case& c : cases) {
         auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
-        bench->field().addBall(1, 2, BallType::TOMATO); // only the T bomb reaches it
+        bench->field().addBall(1, 2, BallType::TOMATO); // only the T bomb (code 41) collects this tomato
         bench->cell(1, 3).setSnow(c.snow);
         bench->field().lockField();
         bench->field().useBoosterOnBalls({bench->field().addBall(2, 3, c.bomb)});
@@ -132,7 +138,8 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAnUnfinishedMiniBasket) {
 
 TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
-    bench->field().addBall(2, 3, 44); // a T bomb beside the basket, in the match that fills it
+    // A T bomb beside the basket. The bomb belongs to the match that fills the basket.
+    bench->field().addBall(2, 3, 44);
     bench->field().addBall(2, 2, BallType::TOMATO);
     bench->field().addBall(2, 4, BallType::MELON);
     bench->field().addBall(2, 5, BallType::TOMATO);
@@ -141,11 +148,11 @@ TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     EXPECT_EQ(bench->count("705"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PizzaSectorTakesPiecesOnlyFromItsAdjacentCell) {
+TEST_F(BasketsAndCauldrons, PizzaSliceTakesPiecesOnlyFromAdjacentCell) {
     struct Case {
-        int turns;
-        BubblePosition from;
-        int sector; // that takes the piece; -1 = none
+        int turns;           // how often the pizza has rotated
+        BubblePosition from; // the cell of the collected piece
+        int sector;          // index of the slice that takes the piece; -1: no slice takes it
     };
     const Case cases[] = {
         {0, {2, 2}, 0},  {0, {3, 3}, 1},  {0, {3, 4}, 2},  {0, {2, 5}, 3},  {0, {1, 5}, 4}, {0, {0, 4}, 5},
@@ -168,7 +175,7 @@ TEST_F(BasketsAndCauldrons, PizzaSectorTakesPiecesOnlyFromItsAdjacentCell) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessFrozen) {
+TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
     const auto done = [&pizza] {
         std::string sectors;
@@ -187,7 +194,7 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessFrozen) {
     EXPECT_EQ(bench->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, ChrysalisFillsTheButterflyPizzaSector) {
+TEST_F(BasketsAndCauldrons, ChrysalisFillsAPizzaSliceForButterflies) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
@@ -255,15 +262,16 @@ TEST_F(BasketsAndCauldrons, PotionWithoutValidTargetCannotBeSelected) {
 TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     struct Case {
         const char* name;
-        int charges, wanted;
-        bool waits;
-        int code;
-        bool explodes = false;
+        int charges;           // how many potions the cauldron makes
+        int wanted;            // how many cauldrons the player must use up to win
+        bool waits;            // true if the level must wait until the player has used the potion
+        int code;              // how the level must end
+        bool explodes = false; // true if a cherry bomb explodes in the last turn
     };
-    for (const Case& c : {Case{"the pour wins", 1, 1, true, BubbleMain::END_GAME_WIN},
-                          Case{"a cherry bomb has gone off", 1, 1, false, BubbleMain::END_GAME_LOSE_MOVE, true},
-                          Case{"the pour is not enough", 1, 2, true, BubbleMain::END_GAME_LOSE_MOVE},
-                          Case{"the cauldron would stay", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
+    for (const Case& c : {Case{"the last potion wins the level", 1, 1, true, BubbleMain::END_GAME_WIN},
+                          Case{"a cherry bomb has exploded", 1, 1, false, BubbleMain::END_GAME_LOSE_MOVE, true},
+                          Case{"the target is two cauldrons", 1, 2, true, BubbleMain::END_GAME_LOSE_MOVE},
+                          Case{"the cauldron can make another potion", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
         SCOPED_TRACE(c.name);
         const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
         open(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
@@ -272,7 +280,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
         matchAbove(BallType::WATERMELON);
         EXPECT_EQ(bench->isOpen(), c.waits);
         if (c.waits) {
-            EXPECT_FALSE(bench->field().isEnableMove()) << "neither moves nor boosters are allowed";
+            EXPECT_FALSE(bench->field().isEnableMove()) << "neither moves nor boosters may be allowed";
             const std::string before = bench->picture();
             for (const LevelPlayer::Move& move : bench->moves()) bench->make(move);
             bench->run(30);
@@ -285,7 +293,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, MovesFromFriendsContinueLevelWaitingForPotion) {
+TEST_F(BasketsAndCauldrons, MovesFromFriendContinueLevelBeforeLastPotion) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
@@ -303,13 +311,14 @@ TEST_F(BasketsAndCauldrons, CountdownCanEndWhilePotionIsPoured) {
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {
         record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
-        for (int tenths = 0; tenths < 20; ++tenths) { // when the player pours, counted from the start of the last second
-            SCOPED_TRACE(fmt::format("won {}, {} tenths", wins, tenths));
+        // The player pours the potion `tenths` tenths of a second after the countdown has reached 1.
+        for (int tenths = 0; tenths < 20; ++tenths) {
+            SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
             bench.reset();
             bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
-            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before a win
+            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before the level is won
             bench->tap(1, 3);
             while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
             bench->run(tenths / 10.0);

@@ -21,8 +21,8 @@ class Turn : public SteppedApp {};
 TEST_F(Turn, ThreeMatchingPiecesAreCollectedAndReplaced) {
     FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move is counted before the pieces move";
-    EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is moving";
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move must be counted before the pieces move";
+    EXPECT_EQ(bench.type(2, 5), 0) << "a cell must be empty while its piece is moving";
     EXPECT_FALSE(bench.field().weCanMove());
     bench.settle();
     bench.run(1);
@@ -47,13 +47,14 @@ TEST_F(Turn, SwapWithoutAMatchIsReverted) {
 TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
     FieldBench bench(quietField);
     const auto selected = [&] { return bench.field().selectedBall; };
-    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) { // the same piece, two cells away, diagonal
+    // Taps a piece, the same piece again, a piece two cells away, and a diagonal neighbour of that piece.
+    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) {
         bench.press(column, row);
         EXPECT_EQ(selected(), bench.cell(column, row).ball());
     }
     bench.field().currentBoosterId = 1;
     bench.press(6, 3);
-    EXPECT_TRUE(bench.isOpen()) << "an armed booster waits for its target";
+    EXPECT_TRUE(bench.isOpen()) << "a tap must not swap pieces while a booster is selected";
     bench.field().currentBoosterId = 0;
     bench.press(0, 0);
     bench.press(0, 0); // a second press on the selected piece changes nothing
@@ -66,7 +67,7 @@ TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
 TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
     bench.press(2, 5);
-    bench.press(7, 0); // held by leaves
+    bench.press(7, 0); // ignored, because leaves hold this piece
     bench.press(2, 6);
     EXPECT_FALSE(bench.isOpen());
     bench.press(6, 6); // ignored, because the field is locked
@@ -85,11 +86,11 @@ TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
     bench.swipe(0, 3, 0, 1);
     bench.run(0.2);
     const auto value = [&](int column, int row) { return bench.cell(column, row).ball()->extraValue(); };
-    EXPECT_EQ(value(1, 5), 2) << "touches two cells of the match";
+    EXPECT_EQ(value(1, 5), 2) << "this piece touches two cells of the match";
     EXPECT_EQ(value(2, 5), 1);
     EXPECT_EQ(value(1, 3), 0);
-    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "under snow the value is permanent";
-    EXPECT_EQ(value(2, 3), 0) << "a piece under leaves gains nothing";
+    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "a piece under snow must keep the value after the next move";
+    EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
 TEST_F(Turn, FourMatchingPiecesGiveNeighboursDoubleValue) {
@@ -100,7 +101,7 @@ TEST_F(Turn, FourMatchingPiecesGiveNeighboursDoubleValue) {
     EXPECT_EQ(bench.cell(1, 5).ball()->extraValue(), 2);
 }
 
-TEST_F(Turn, FiveMatchingPiecesCreateASuperPiece) {
+TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
     bench.swipe(4, 3, 0, 1);
     bench.settle();
@@ -110,11 +111,12 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperPiece) {
     EXPECT_GE(countOf(bench.logged("collect")), 4);
 }
 
-// While the game is in the background, timers continue but animations stop.
+// While the game is in the background, timers continue, but animations stand still.
 TEST_F(Turn, TurnFinishesAfterReturningFromBackground) {
-    for (const char* row : {"6 6 6 6", "1 1 21 21"}) { // creates a super melon; explodes two L bombs
+    // With the first row, the move creates a super melon. With the second row, two L bombs explode.
+    for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
-            SCOPED_TRACE(fmt::format("{} left after {:.1f} s", row, moment));
+            SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));
             FieldBench bench(with(with(quietField, 0, 4, row), 4, 3, std::string(row, 1)));
             bench.swipe(4, 3, 0, 1);
             bench.run(moment);
@@ -137,10 +139,10 @@ TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
     EXPECT_EQ(countOf(bench.logged("add")), 1);
     EXPECT_EQ(countOf(bench.logged("jump")), 8);
     const auto secondPack = std::ranges::find(bench.log, "jump {x:3,y:7} x1.1", &FieldBench::Line::text);
-    ASSERT_NE(secondPack, bench.log.end()) << "the pieces bounce after all have moved, the lowest first";
+    ASSERT_NE(secondPack, bench.log.end()) << "when all pieces have landed, they must bounce, and the lowest piece first";
 }
 
-TEST_F(Turn, SecondGlassTypeBecomesRichGround) {
+TEST_F(Turn, BrokenGlassOnRichSoilLeavesRichSoil) {
     FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
     bench.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
     for (int hit = 0; hit < 3; ++hit) {
@@ -153,7 +155,7 @@ TEST_F(Turn, SecondGlassTypeBecomesRichGround) {
 }
 
 TEST_F(Turn, FieldWithoutMovesIsShuffledWithTheSamePieces) {
-    // The cherry bomb and the webbed tomato stay where they are.
+    // The cherry bomb and the tomato under a web must stay in their cells.
     const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
     FieldBench bench(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
     bench.settle();
@@ -171,9 +173,9 @@ TEST_F(Turn, FieldWithoutMovesIsShuffledWithTheSamePieces) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-// When a level is lost, the game checks whether a remix would make a move possible. If the player then buys moves, the remix must
-// use exactly the arrangement that was found.
-TEST_F(Turn, ShuffleAfterBuyingMovesUsesPreparedArrangement) {
+// When the player has lost a level and no move is possible, the game looks for a new order of the pieces that allows a move. If
+// the player then buys moves, the game must shuffle the pieces into exactly this order.
+TEST_F(Turn, ShuffleAfterBuyingMovesUsesThePreparedOrder) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
         rt::rules().reseed(7);
@@ -195,7 +197,7 @@ TEST_F(Turn, ShuffleAfterBuyingMovesUsesPreparedArrangement) {
     remixed(false, true);
 }
 
-TEST_F(Turn, LevelEndsIfNoValidShuffleExists) {
+TEST_F(Turn, LevelEndsIfShufflingCannotCreateAMove) {
     std::string tomatoes;
     for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
     FieldBench bench(tomatoes);
@@ -209,7 +211,7 @@ TEST_F(Turn, PiecesOnMushroomsNeverMatch) {
     covered.settle();
 
     FieldBench bench(threeTomatoes);
-    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // keeps its piece
+    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // the piece in this cell stays
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
@@ -234,11 +236,11 @@ TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
                      ". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n",
                      rt::Value::record({{"elementsChances", rt::Value::record({{"3", 1}})}}));
     EXPECT_EQ(bench.type(7, 7), 3);
-    EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the last arrangement is shown";
+    EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the pieces must be visible";
 }
 
 TEST_F(Turn, RejectedStartArrangementsLeaveNoExtraPieces) {
-    // No move is possible, so every arrangement is rejected.
+    // These pieces never allow a move, so the game rejects every arrangement that it tries.
     FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
@@ -246,7 +248,8 @@ TEST_F(Turn, RejectedStartArrangementsLeaveNoExtraPieces) {
     EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
 }
 
-// The tutorial requests a hint after the last step of a turn. At that moment, pieces may still be flying to the counters.
+// The tutorial requests a hint after the last step of a turn. At this moment, moves may still be blocked, because collected
+// pieces are flying to their counters.
 TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     FieldBench bench(threeTomatoes);
     bench.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &bench.field(), [&] {
@@ -260,7 +263,7 @@ TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
         EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
 }
 
-TEST_F(Turn, HintStillAppearsAfterARefusedSwap) {
+TEST_F(Turn, HintStillAppearsAfterASwapWithoutAMatch) {
     FieldBench bench(quietField);
     bench.run(BubbleSuggest::ANIMATION_TIMEOUT / 1000.0 - 0.05);
     bench.swipe(7, 7, -1, 0);
@@ -285,5 +288,5 @@ TEST_F(Turn, HintNeverShowsAPieceUnderSnow) {
     const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
     ASSERT_EQ(line.size(), 3u);
     line[0]->setSnow(3);
-    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint never points at a piece under snow";
+    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint must never point at a piece under snow";
 }

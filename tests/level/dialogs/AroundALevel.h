@@ -9,10 +9,12 @@
 
 namespace hollyfen {
 
-// For tests that start on the map and tap through the dialogs before, during and after a level.
+// Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct AroundALevel : WorldTest {
     LevelPlayer playing;
-    std::vector<std::string> reports; // "LEVEL CODE" for each reported end of a level
+    // What the game has reported to the server when a level ended: "LEVEL CODE", for example "12 0" after a win of level 12. The
+    // codes are in BubbleMain.h.
+    std::vector<std::string> reports;
 
     AroundALevel() {
         BubbleLog::watcher = [this](const std::string& line) {
@@ -24,7 +26,8 @@ struct AroundALevel : WorldTest {
 
     void await(const std::function<bool()>& condition, const std::string& what) {
         for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
-        if (!condition()) throw std::runtime_error("waited in vain for " + what + "; the screen says:\n" + driver.texts());
+        if (!condition())
+            throw std::runtime_error("timed out while waiting for " + what + ". Texts on the screen:\n" + driver.texts());
     }
     template <class Window>
     Window& await() {

@@ -13,7 +13,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Opens each window in both orientations. Set HOLLYFEN_SHOTS=FOLDER to save screenshots there.
+// Opens each window that belongs to a level, in both orientations of the screen. Set HOLLYFEN_SHOTS=FOLDER to save screenshots in
+// that folder.
 struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*> {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
 
@@ -68,9 +69,9 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
     });
 }
 
-using FriendsListSpace = AroundALevel;
+using TopFriendsList = AroundALevel;
 
-TEST_F(FriendsListSpace, DoesNotChangeWhileTheWindowIsOpen) {
+TEST_F(TopFriendsList, StaysShownOrHiddenWhenConnectionChanges) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);
@@ -79,7 +80,7 @@ TEST_F(FriendsListSpace, DoesNotChangeWhileTheWindowIsOpen) {
         driver.run(12);
     };
     for (const bool online : {true, false}) {
-        SCOPED_TRACE(online ? "the network goes" : "the network comes");
+        SCOPED_TRACE(online ? "the internet connection is lost" : "the internet connection returns");
         setOnline(online);
         LevelInfoDialog::getInstance().showLevelInfo(levelRecord(12));
         const LevelInfoDialog& window = await<LevelInfoDialog>();
@@ -129,7 +130,7 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
         driver.devices.social->calls.clear();
         open(window);
         driver.press(button);
-        driver.run(8); // a loading panel follows the boss's results
+        driver.run(8); // after the results of a boss level, a loading panel is shown for a while
         std::string posted, heard;
         for (const auto& [function, arguments] : driver.devices.social->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);
@@ -144,5 +145,6 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     open("results");
     driver.press("btnShare");
     driver.run(45);
-    EXPECT_EQ(boasts(), "000") << "0 for the boss results and for the beaten friend after a minute, and 0 for the cancelled post";
+    EXPECT_EQ(boasts(), "000")
+        << "a 0 must be sent for each post about the boss and the beaten friend, and for the cancelled post";
 }

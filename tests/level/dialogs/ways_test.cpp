@@ -58,7 +58,8 @@ struct LevelDialogs : AroundALevel {
     int level = 0;
     std::string type;
 
-    // Replaces the level with a short one of this type. If `winnable`, collecting three tomatoes wins it; otherwise nothing does.
+    // Replaces level `number` with a short level of the given type. If `winnable` is true, the player wins by collecting three
+    // tomatoes. Otherwise the player cannot win the level.
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
@@ -82,7 +83,7 @@ struct LevelDialogs : AroundALevel {
         awaitLevel();
         if (type != Game::ON_TIME) return;
         press<StartLevelOnTime>("btnStart");
-        await([] { return !StartLevelOnTime::existing(); }, "the clock");
+        await([] { return !StartLevelOnTime::existing(); }, "the start of the countdown");
     }
     void playToTheEnd() {
         for (int step = 0; step < 400 && !playing.hasEnded(); ++step) {
@@ -105,7 +106,7 @@ struct LevelDialogs : AroundALevel {
         Connection::save(save);
         Map::creditLives();
     }
-    // Reloads the catalogue with one item changed, or without that item if `value` is absent.
+    // Reloads the shop's catalogue and sets `member` of the item `id` to `value`. Without a `value`, removes the item.
     static void changeItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
@@ -118,31 +119,31 @@ struct LevelDialogs : AroundALevel {
     std::string report(int code) const { return fmt::format("{} {}", level, code); }
 };
 
-struct LevelDialogsByType : LevelDialogs, testing::WithParamInterface<const char*> {};
+struct DialogsOfEachLevelType : LevelDialogs, testing::WithParamInterface<const char*> {};
 struct FriendHelpRequest : LevelDialogs, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
-TEST_P(LevelDialogsByType, PlayerCanContinueRetryQuitAndWinLevel) {
+TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     startAsGuest(13, 500);
     shape(12, GetParam());
     goToMap();
     enter();
     EXPECT_EQ(Main::player.life, 4);
 
-    // Buying the last chance resumes the level.
+    // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
     playToTheEnd();
     const auto first = playing.level().gdata;
     const int score = first->score;
     inLastChance("buy_button");
-    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
     EXPECT_EQ(playing.level().gdata, first);
     EXPECT_EQ(first->score, score);
     EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reports, Reports());
 
-    // Declining the last chance loses the level. The next attempt costs a life.
+    // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
     playToTheEnd();
     const int loss = playing.level().endCode();
     inLastChance("close_button");
@@ -152,7 +153,7 @@ TEST_P(LevelDialogsByType, PlayerCanContinueRetryQuitAndWinLevel) {
     EXPECT_EQ(reports, Reports{report(loss)});
     EXPECT_EQ(Main::player.life, 3);
 
-    // The player quits with no lives left. Buying lives leads back into the level.
+    // The player quits the level, has no lives left, buys lives, and starts the level again.
     setLives(0);
     quit();
     afterLoss("ok_button");
@@ -175,7 +176,7 @@ TEST_P(LevelDialogsByType, PlayerCanContinueRetryQuitAndWinLevel) {
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading panel must be closed";
 }
 
-INSTANTIATE_TEST_SUITE_P(Types, LevelDialogsByType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
+INSTANTIATE_TEST_SUITE_P(Types, DialogsOfEachLevelType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
 
 TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
     startAsGuest(13);
@@ -183,7 +184,7 @@ TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
     shape(12, Game::ON_TIME);
     goToMap();
     enter();
-    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "the countdown has not started yet";
+    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "the countdown must not have started yet";
     await<LastChance>();
     EXPECT_TRUE(says("TIME’S UP") && says("CONTINUE") && !says("You have"));
     driver.press("use_button");
@@ -195,7 +196,7 @@ TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
 
-TEST_F(LevelDialogs, AskFriendsButtonIsDisabledWhileUsingItem) {
+TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsUsed) {
     startLoggedIn({.level = 12});
     UserBoosters::addBooster(ShopListItems::FIVE_MOVES, 1);
     shape(12, Game::ON_QUEST);
@@ -222,7 +223,8 @@ TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     playToTheEnd();
     await<LastChance>();
     world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
-    driver.background(); // the game requests the help when it returns
+    // When the game returns from the background, it asks the server whether a friend has helped.
+    driver.background();
     driver.foreground();
     driver.run(6);
     EXPECT_FALSE(HelpJammedFriend::existing());
@@ -252,7 +254,7 @@ TEST_F(LevelDialogs, HelpFromFriendAppearsAfterQuitDialogCloses) {
     }
     EXPECT_EQ(playing.level().gdata->timeLimit, 16 + 15);
     await<RetryLevelDialog>();
-    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the help is kept for the next attempt";
+    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the friend's help must be kept for the next attempt";
 }
 
 TEST_F(LevelDialogs, HelpFromFriendDuringLastMovePreventsLoss) {
@@ -286,7 +288,7 @@ TEST_F(LevelDialogs, LevelStaysPausedUntilTheQuitDialogIsAnswered) {
     await<LastChance>();
 }
 
-TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsWin) {
+TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     startAsGuest(13);
     shape(13, Game::ON_TIME, true);
     goToMap();
@@ -296,7 +298,8 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsWin) {
         driver.run(0.5);
     }
     const int score = playing.level().gdata->score;
-    driver.background(); // returning opens the quit dialog
+    // When the game returns from the background, it opens the quit dialog.
+    driver.background();
     driver.foreground();
     await<QuitLevelDialog>();
     EXPECT_TRUE(says("You have won!") && !says("lose a life"));
@@ -345,13 +348,13 @@ TEST_F(LevelDialogs, LastChanceDialogHandlesRotationAndDoubleTaps) {
     const auto before = face(window);
     driver.resize(1920, 1080);
     driver.run(1);
-    EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "in landscape, the friend panel is at the side";
+    EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "in landscape, the friend panel must be at the side";
     EXPECT_EQ(face(window), before);
 
     world.answer("buy_booster", R"({"buy_status": "error"})");
     driver.press("buy_button");
     driver.run(1);
-    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the window stays usable after a failed purchase";
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the dialog must stay usable after a failed purchase";
     world.script("buy_booster");
 
     const rt::Point buy = driver.at("buy_button");
@@ -362,7 +365,7 @@ TEST_F(LevelDialogs, LastChanceDialogHandlesRotationAndDoubleTaps) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(LevelDialogs, GuestIsAskedToLogInAfterALoss) {
+TEST_F(LevelDialogs, GuestCanOpenTheLoginDialogAfterALoss) {
     startAsGuest(13);
     goToMap();
     for (const char* const kind : {Game::ON_QUEST, Game::ON_BOSS}) {
@@ -381,9 +384,9 @@ TEST_F(LevelDialogs, GuestIsAskedToLogInAfterALoss) {
     }
 }
 
-TEST_F(LevelDialogs, GameIsUsableAgainAfterLoginTimeout) {
+TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     startAsGuest(13);
-    // The player has logged in before, so no invitation is shown.
+    // The player has logged in before, so the connect button starts the login without showing another dialog first.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
     driver.devices.social->answers.set("login", "silent");
     shape(12, Game::ON_QUEST, true);
@@ -406,12 +409,12 @@ TEST_F(LevelDialogs, GameIsUsableAgainAfterLoginTimeout) {
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     world::openFacebookSession(world);
-    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds late
+    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds after the timeout
     driver.run(3);
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
-TEST_F(LevelDialogs, LastChanceDialogStaysWhenNewLocationUnlocks) {
+TEST_F(LevelDialogs, LastChanceDialogStaysOpenWhenALocationUnlocks) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST);
     goToMap();
@@ -426,14 +429,14 @@ TEST_F(LevelDialogs, LastChanceDialogStaysWhenNewLocationUnlocks) {
     EXPECT_EQ(reports, Reports());
 }
 
-TEST_F(LevelDialogs, ResultsStillAppearWhenNewLocationUnlocks) {
+TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationUnlocks) {
     startAsGuest(15);
     shape(12, Game::ON_QUEST, true);
     goToMap();
     enter();
     playToTheEnd();
     await([] { return Display::isMap(); }, "the map");
-    NoMoreLivesDialog::getInstance().show(); // opens before the results
+    NoMoreLivesDialog::getInstance().show(); // opens before the results dialog
     await<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
@@ -445,7 +448,7 @@ TEST_F(LevelDialogs, ResultsStillAppearWhenNewLocationUnlocks) {
     EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
 }
 
-TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueLostLevel) {
+TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueALostLevel) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -453,10 +456,10 @@ TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueLostLevel) {
     enter();
     playToTheEnd();
     press<LastChance>("ask_button");
-    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the help");
+    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
     EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
     playToTheEnd();
-    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "a friend helps only once per attempt";
+    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "a friend can be asked only once per attempt";
     driver.press("close_button");
     afterLoss("ok_button");
     begin();
@@ -486,7 +489,7 @@ TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
         driver.tap(ask);
         driver.run(0.2);
         driver.tap(buy);
-        await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+        await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
         world.set({}, "game");
         EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
         if (sold) break;
@@ -497,7 +500,7 @@ TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
     }
 }
 
-TEST_F(LevelDialogs, FriendCanBeAskedAfterGrantingFacebookPermissions) {
+TEST_F(LevelDialogs, FriendCanBeAskedAfterPlayerGrantsPermissions) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -548,10 +551,11 @@ TEST_F(LevelDialogs, WindowsAfterAWinOpenInOrder) {
     goToMap();
     enter();
     playToTheEnd();
-    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
+    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
-    press<LevelCompletedResultsDialog>("close_button"); // before its stars are shown
-    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible()) << "there is no third player";
+    press<LevelCompletedResultsDialog>("close_button"); // before this dialog has shown all stars
+    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
+        << "the frame for a third player must be hidden, because there are only two players";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
@@ -597,7 +601,7 @@ TEST_F(LevelDialogs, ReplayingALevelAnnouncesNoNewBooster) {
 
 TEST_F(LevelDialogs, GuestGetsAMagicWandForWinningLevelTwo) {
     startAsGuest(2);
-    for (const int level : {1, 2, 2}) { // the second win of level 2 gives nothing
+    for (const int level : {1, 2, 2}) { // the second win of level 2 must not give another magic wand
         Connection::endGame(level, 150, 0);
         EXPECT_EQ(std::max(0, UserBoosters::getCountById(ShopListItems::BOOST_PICK)), level - 1);
     }
@@ -609,17 +613,17 @@ TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
     goToMap();
     enter();
     playToTheEnd();
-    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
+    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     driver.key("back");
     ASSERT_TRUE(LevelCompletedResultsDialog::existing()->hiding());
     await<BoosterUnlockedDialog>();
     EXPECT_EQ(reports, Reports{"16 0"});
 }
 
-// The lives are bought when the player has none left.
+// The player has 0 lives when they get the item that gives unlimited lives.
 TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
-    MinerManager::setEnabled(true); // the mini-game is offered to players without lives
+    MinerManager::setEnabled(true); // the game offers the mini-game to players who have no lives; it must not do so here
     shape(12, Game::ON_QUEST);
     goToMap();
     for (const int item : {ShopListItems::VIP_SUBSCRIPTION, ShopListItems::AMULET_FROZEN_HEART}) {
@@ -640,7 +644,7 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     }
 }
 
-TEST_F(LevelDialogs, PlayerWithRegainedLifeReturnsToTheMap) {
+TEST_F(LevelDialogs, ClosingNoLivesDialogReturnsToTheMap) {
     startAsGuest(13);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -649,7 +653,7 @@ TEST_F(LevelDialogs, PlayerWithRegainedLifeReturnsToTheMap) {
     quit();
     afterLoss("ok_button");
     await<NoMoreLivesDialog>();
-    setLives(1);
+    setLives(1); // the player gets a new life while the dialog is open
     driver.press("close_button");
     driver.run(3);
     enter();
@@ -673,7 +677,7 @@ TEST_F(LevelDialogs, AskingFriendsForALifeReturnsToTheMap) {
     EXPECT_NO_THROW(driver.press("12"));
 }
 
-TEST_F(LevelDialogs, EveryBossRetryCostsALife) {
+TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -689,10 +693,10 @@ TEST_F(LevelDialogs, EveryBossRetryCostsALife) {
     press<SelectBossDamage>("damag2");
     press<NoMoreLivesDialog>("close_button");
     EXPECT_TRUE(Display::isMap());
-    EXPECT_EQ(Main::player.coins(), 100) << "no damage is sold if the level cannot start";
+    EXPECT_EQ(Main::player.coins(), 100) << "the game must not sell extra damage for a level that cannot start";
 }
 
-TEST_F(LevelDialogs, BossDamageIsBoughtAfterConfirmation) {
+TEST_F(LevelDialogs, ExtraBossDamageIsBoughtOnlyAfterConfirmation) {
     startAsGuest(13, 10);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -716,7 +720,7 @@ TEST_F(LevelDialogs, BossDamageIsBoughtAfterConfirmation) {
     EXPECT_EQ(Main::player.coins(), 10 - 9);
 }
 
-TEST_F(LevelDialogs, UnaffordableLastChanceOpensTheGoldShop) {
+TEST_F(LevelDialogs, BuyingMovesWithoutEnoughGoldOpensTheGoldShop) {
     startAsGuest(13, 5);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -733,7 +737,7 @@ TEST_F(LevelDialogs, UnaffordableLastChanceOpensTheGoldShop) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(LevelDialogs, RejectedLastChancePurchaseShowsAMessage) {
+TEST_F(LevelDialogs, RejectedPurchaseOfMovesShowsAMessage) {
     startLoggedIn({.level = 13, .gold = 100});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -745,7 +749,7 @@ TEST_F(LevelDialogs, RejectedLastChancePurchaseShowsAMessage) {
     EXPECT_TRUE(says("did not go through") && LastChance::isOnScreen());
 }
 
-TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWithoutLives) {
+TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     world.set({world::Condition::Down});
     startAsGuest(17, 300);
     goToMap();
@@ -754,7 +758,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWithoutLives) {
     driver.press("17");
     EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
-    EXPECT_TRUE(says("wait until")) << "friends cannot be asked offline";
+    EXPECT_TRUE(says("wait until")) << "without an internet connection, the dialog must not suggest to ask friends";
     driver.run(4);
     driver.resize(1920, 1080);
     driver.run(1);
@@ -802,7 +806,7 @@ TEST_F(LevelDialogs, NoLivesDialogUpdatesLivesAndPrice) {
         EXPECT_TRUE(window.getChild("life2").visible() && !window.getChild("life3").visible() && !refill.filter());
         wait(600);
         EXPECT_TRUE(window.getChild("life5").visible());
-        EXPECT_TRUE(refill.filter()) << "the button is greyed out";
+        EXPECT_TRUE(refill.filter()) << "the button must be greyed out";
         press<NoMoreLivesDialog>("close_button");
         driver.run(2);
     }
@@ -829,7 +833,9 @@ TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    for (const bool isLifted : {false, true}) { // a click is handled one frame after the touch ends
+    // The price rises while the finger is still on the button, or just after the finger was lifted. A click is handled one frame
+    // after the finger was lifted.
+    for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
         const auto lift = [finger] { rt::stage().touch(1, rt::TouchPhase::Ended, finger); };
@@ -839,11 +845,12 @@ TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
         EXPECT_EQ(offer.price(), "29");
         if (!isLifted) lift();
         driver.run(1);
-        EXPECT_EQ(Main::player.coins(), 100) << "the player has pressed a button that showed 4";
+        EXPECT_EQ(Main::player.coins(), 100)
+            << "the player pressed the button while it showed the price 4, so it must not sell for 29";
     }
 }
 
-TEST_F(LevelDialogs, FriendsListSurvivesNetworkLossAndRotation) {
+TEST_F(LevelDialogs, FriendsListStaysAfterConnectionLossAndRotation) {
     startLoggedIn({.level = 12});
     goToMap();
     driver.press("12");
@@ -856,7 +863,7 @@ TEST_F(LevelDialogs, FriendsListSurvivesNetworkLossAndRotation) {
     EXPECT_TRUE(driver.find("topFriends"));
 }
 
-TEST_F(LevelDialogs, DecliningHelpAfterCherryExplosionLosesLevel) {
+TEST_F(LevelDialogs, DecliningHelpAfterCherryBombExplosionLosesLevel) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
     goToMap();
@@ -890,16 +897,17 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnce) {
 
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
-    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)}); // while the added moves are still flying
+    // Starts the level again before the animation of the added moves has ended.
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "the help was meant for the previous attempt";
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
 }
 
 TEST_F(LevelDialogs, LeavingTheMapClosesLevelInfoDialog) {
     startAsGuest(5);
     goToMap();
     Map::showLevelInfo("5");
-    await([] { return LevelInfoDialog::existing() != nullptr; }, "the answer");
+    await([] { return LevelInfoDialog::existing() != nullptr; }, "the level's info dialog");
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(3);
     EXPECT_FALSE(LevelInfoDialog::existing() || Map::IS_LEVEL_INFO_SHOWN);

@@ -29,7 +29,8 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
-    LangManager::load("ru"); // a word is shortened to two letters, not to two bytes
+    // A Russian letter takes two bytes. The shortened word must consist of two letters, not of two bytes.
+    LangManager::load("ru");
     const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
