@@ -10,7 +10,8 @@
 
 namespace hollyfen {
 
-// Describes a save, or an account at the server: "level 3 lives 5 gold 30 passed 2 2x3". "2x3" means three boosters with id 2.
+// Describes a save, or an account at the game server, for example as "level 3 lives 5 gold 30 passed 2 2x3". In this example, the
+// player has passed 2 levels. "2x3" means that the player has three boosters with the id 2.
 inline std::string holdings(const rt::Value& save) {
     const rt::Value user = save["user"], boosters = save["user_boosters"];
     std::map<int, int> items;
@@ -26,6 +27,7 @@ struct AccountTest : WorldTest {
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
     static std::string mine() { return holdings(Connection::load()); }
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
+    // Returns a callback that appends `what` to the text `told`.
     OwnedCall<> note(const std::string& what) {
         return {&listener, [this, what] { told += what + " "; }};
     }
@@ -34,14 +36,14 @@ struct AccountTest : WorldTest {
         driver.press(name);
         driver.run(seconds);
     }
-    // Switches the network on or off and waits until the game has noticed.
+    // Switches the internet connection on or off, and waits until the game has noticed the change.
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
     }
 
     rt::Owner listener;
-    std::string told; // the texts of all `note` callbacks that were called, in order
+    std::string told; // filled by the callbacks that `note` returns
 };
 
 } // namespace hollyfen

@@ -2,13 +2,15 @@
 
 #include "world/World.h"
 
-// A simulated game server without accounts. It answers a command with the response that the test has set, and any other command
-// with an empty record.
+// A simulated game server without accounts. Tests choose the response to a command with the function `on`. The response to all
+// other commands is an empty record.
 class GameServer {
 public:
-    using Answer = std::function<std::string(const rt::Value& command)>; // returns the bytes to send; empty: never responds
+    // Returns the bytes to send. If the text is empty, the game never gets a response.
+    using Answer = std::function<std::string(const rt::Value& command)>;
 
-    static std::string json(const std::string& text) { return world::Response::toCommand(text).bytes(); } // a valid response
+    // Returns a valid response that contains this JSON text.
+    static std::string json(const std::string& text) { return world::Response::toCommand(text).bytes(); }
 
     void on(const std::string& command, Answer answer) {
         world_.script(command,

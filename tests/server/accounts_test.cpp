@@ -41,7 +41,7 @@ struct Accounts : AccountTest {
         world.forgetRequests();
         Networking::connectTo(network);
         driver.run(4);
-        EXPECT_TRUE(isFree()) << "after connecting to " << network;
+        EXPECT_TRUE(isFree()) << "the game must accept input after it has connected to " << network;
     }
     static bool isFree() { return !LevelLoadingPanel::shownWithoutCook && Root3d::instance->touchable(); }
     static void win() {
@@ -52,7 +52,8 @@ struct Accounts : AccountTest {
         Log::writeBufferToFile();
         return rt::storage().read("log.txt").value_or("");
     }
-    static std::string onDisk(const char* network) { // the save as the next start will read it
+    // Describes the save that the game would load if it were started again now.
+    static std::string onDisk(const char* network) {
         rt::closeStores();
         return holdings(rt::stores().open(std::string("as/") + network));
     }
@@ -66,7 +67,8 @@ struct RemoteConfiguration : Accounts, testing::WithParamInterface<std::string> 
     AssetHost host;
 };
 
-struct UnreadableSave : Accounts, testing::WithParamInterface<bool> {}; // true: damaged; false: locked by another program
+// The parameter is true if the save is damaged, and false if another program has locked the file that contains the save.
+struct UnreadableSave : Accounts, testing::WithParamInterface<bool> {};
 
 struct SaveConflicts : Accounts {
     void otherDeviceReaches(int level, const char* changes = "{}") {
@@ -100,14 +102,15 @@ TEST_F(Accounts, FirstStartUploadsSignedGuestSave) {
     EXPECT_EQ(form["user_id"] + " " + form["gs_uid"] + " " + form["device_name"], "0 g100000 android");
     EXPECT_EQ(form["advertising_id"], rt::md5("00000000-1111-2222-3333-444444444444int"));
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"])
-        << "the next run must find its device id";
+        << "the device id must be stored for the next run of the game";
     EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the server must accept the signature";
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
-// Over plain HTTP, anyone between the game and the host can forge the response. Here the proxy does.
-TEST_P(RemoteConfiguration, ServerAddressesMustComeFromASecureSource) {
-    const bool isNear = GetParam() != "InTheOpen", namesServers = GetParam() != "WithoutServers",
+// If the configuration is loaded without HTTPS, anyone between the game and the server can replace it by a forged one. In the
+// case "WithoutHttps", the test's proxy does this.
+TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
+    const bool isNear = GetParam() != "WithoutHttps", namesServers = GetParam() != "WithoutAddresses",
                isBelieved = isNear && namesServers;
     const std::string page = isNear ? "/config.json" : "http://config.example/config.json",
                       address = isNear ? host.url(page) : page, named = world.url("/pages/named");
@@ -124,7 +127,7 @@ TEST_P(RemoteConfiguration, ServerAddressesMustComeFromASecureSource) {
     EXPECT_EQ(world.heard("pages"), isBelieved ? "save money_back get_stock get_loc_packs named" : "");
     EXPECT_EQ(world.heard("save,logs"), isBelieved ? "" : "save money_back get_stock get_loc_packs autolog");
 }
-INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("OfThisMachine", "InTheOpen", "WithoutServers"),
+INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("FromThisComputer", "WithoutHttps", "WithoutAddresses"),
                          [](const auto& test) { return test.param; });
 
 TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
@@ -214,7 +217,7 @@ TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
 
 TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
     driver.preparations.push_back([] {
-        storeGuestProgress(7, 90); // a guest who has used the device since then
+        storeGuestProgress(7, 90); // a guest has played on this device since the account's last login
         Value known = rt::stores().open("as/fbm"), save = Connection::createNewSave();
         save["user"].set("uid", "100000");
         for (const auto& [name, value] : save.members()) known.set(name, value);
@@ -222,7 +225,8 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
     startLoggedIn({.level = 5, .gold = 500});
     EXPECT_EQ(holdings(me()), "level 5 lives 5 gold 500 passed 4");
     EXPECT_EQ(mine(), holdings(me()));
-    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "") << "the guest's progress must stay available for an offer";
+    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "")
+        << "the guest's progress must still be available for the guest's own first login";
 }
 
 TEST_F(Accounts, AccountKeepsLevelFromNewerGameVersion) {
@@ -234,7 +238,7 @@ TEST_F(Accounts, AccountKeepsLevelFromNewerGameVersion) {
     EXPECT_EQ(me()["user"]["level"].integer(), 150);
 }
 
-TEST_F(Accounts, GuestContinuesWithLevelsAddedByUpdate) {
+TEST_F(Accounts, GameUpdateUnlocksNextLevelForGuest) {
     driver.preparations.push_back([] {
         storeGuestProgress(30, 90);
         rt::stores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
@@ -255,7 +259,8 @@ TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
     EXPECT_EQ(holdings(me()), mine());
 
-    Connection::updateBooster(ShopListItems::BOOST_PICK); // from now on the server does not list this booster
+    // The player uses the booster. From now on, the server's list of boosters does not contain it.
+    Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(2);
     for (int day = 0; day < 2; ++day) {
         Connection::up();
@@ -263,10 +268,10 @@ TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
         rt::setWallClock(rt::wallClock() + 25 * 3600);
     }
     EXPECT_LE(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0)
-        << "only players who never owned this booster get one for free";
+        << "a player who has already owned this booster must not get a free one";
 }
 
-TEST_F(Accounts, LateResponseDoesNotConfirmNewerWin) {
+TEST_F(Accounts, ResponseToOldWinDoesNotConfirmNewWin) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 5}, "game");
     win();
@@ -276,7 +281,7 @@ TEST_F(Accounts, LateResponseDoesNotConfirmNewerWin) {
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
-TEST_F(Accounts, LifeRegainedByWinSurvivesOlderResponse) {
+TEST_F(Accounts, LateResponseDoesNotRemoveRegainedLife) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 3);
     Connection::startLevel(Value::record());
@@ -287,7 +292,8 @@ TEST_F(Accounts, LifeRegainedByWinSurvivesOlderResponse) {
     Connection::up();
     Connection::endGame(12, 120, 0);
     Map::creditLives();
-    for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1)) ASSERT_EQ(Main::player.life, 3) << tenth;
+    for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1))
+        ASSERT_EQ(Main::player.life, 3) << tenth << " tenths of a second after the win";
     EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
@@ -298,7 +304,7 @@ TEST_F(Accounts, LoginWithoutSaveServerLoadsOwnProgress) {
     connect("vkm");
     EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
-    Connection::addCoins(5); // not reported to the server
+    Connection::addCoins(5); // this gold is only on the device, because the game has not reported it to the server yet
     connect("no");
     world.set({Condition::Down}, "game");
     world::join(world, {.network = "vkm", .id = "2"});
@@ -308,13 +314,13 @@ TEST_F(Accounts, LoginWithoutSaveServerLoadsOwnProgress) {
     EXPECT_FALSE(world.last("auth").record.has("save"));
 }
 
-TEST_F(Accounts, ProgressBeforeLoginResponseIsAddedToAccount) {
+TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
     startAsGuest();
     struct Case {
         world::Player who;
         Condition::Kind server;
-        bool networkGoes;
-        const char* inTheEnd;
+        bool losesConnection;
+        const char* expected;
     };
     for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
                              Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
@@ -331,14 +337,14 @@ TEST_F(Accounts, ProgressBeforeLoginResponseIsAddedToAccount) {
         EXPECT_EQ(holdings(me()), before);
         EXPECT_EQ(world.last("save").name, "");
 
-        if (each.networkGoes) setOnline(false);
+        if (each.losesConnection) setOnline(false);
         world.set({Condition::Up});
-        if (each.networkGoes) setOnline(true);
+        if (each.losesConnection) setOnline(true);
         Connection::startLevel(Value::record());
         Connection::endGame(3, 0, 1);
         driver.run(2);
-        EXPECT_EQ(mine(), each.inTheEnd);
-        EXPECT_EQ(holdings(me()), each.inTheEnd);
+        EXPECT_EQ(mine(), each.expected);
+        EXPECT_EQ(holdings(me()), each.expected);
         EXPECT_EQ(Main::player.level(), me()["user"]["level"].integer());
     }
 }
@@ -359,7 +365,7 @@ TEST_F(Accounts, PendingCommandsStillUpdateAccountAfterLogout) {
     EXPECT_EQ(told, "bought ");
 }
 
-TEST_F(Accounts, WinBelongsToThePlayerWhoStartedTheLevel) {
+TEST_F(Accounts, WinCountsForPlayerWhoStartedTheLevel) {
     startLoggedIn({.level = 12});
     const std::tuple<const char*, const char*, bool> cases[] = {{"100000", "200000", false}, {"200000", "300000", true}};
     for (const auto& [winner, next, seesResults] : cases) {
@@ -381,10 +387,10 @@ TEST_F(Accounts, WinBelongsToThePlayerWhoStartedTheLevel) {
         EXPECT_EQ(accountOf(next)["user"]["level"].integer(), 12);
         EXPECT_EQ(Main::player.level(), 12);
     }
-    EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "the new player is logged in after the level";
+    EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "the new player must be logged in after the level";
 }
 
-TEST_F(Accounts, SavedAccountIsUsedDuringSlowLogin) {
+TEST_F(Accounts, SlowLoginDoesNotShowGuestProgress) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
     Networking::connectTo("fbm");
@@ -415,7 +421,7 @@ TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
-TEST_F(Accounts, PlayerLogsInAutomaticallyWhenNetworkReturns) {
+TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     player.level = 9;
     player.gold = 70;
     world::join(world, player);
@@ -440,7 +446,7 @@ TEST_F(Accounts, PlayerLogsInAutomaticallyWhenNetworkReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
+TEST_F(Accounts, GuestsOnOneDeviceHaveSeparateSaves) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -457,12 +463,12 @@ TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "g100000");
-    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the previous guest's sales must not be shown";
+    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the game must load the sales for the new guest";
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // the first guest returns
+    Networking::gameService->uid = "somebody else"; // the first guest signs in again
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
@@ -473,7 +479,8 @@ TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
     Networking::gameService->uid = "g100000";
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(Connection::ownerOf("no"), "somebody else") << "a running level must end in the save in which it started";
+    EXPECT_EQ(Connection::ownerOf("no"), "somebody else")
+        << "the guest's save must not be replaced by another guest's save while a level is running";
 }
 
 TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
@@ -535,7 +542,7 @@ TEST_F(Accounts, RefundedGoldIsAddedOnce) {
     EXPECT_EQ(onDisk("no"), "level 1 lives 5 gold 80 passed 0");
 }
 
-TEST_F(Accounts, OutdatedVersionShowsOnlyTheUpdateButton) {
+TEST_F(Accounts, OutdatedGameVersionShowsOnlyUpdateButton) {
     startAsGuest(7);
     world.script("get_stock", world::Response{R"({"error": "invalid_game_version"})"});
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
@@ -577,7 +584,7 @@ TEST_F(Accounts, LoginErrorBlocksTheMenu) {
     EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
-TEST_F(SaveConflicts, ChosenServerCopyReplacesTheWholeSave) {
+TEST_F(SaveConflicts, ChosenServerSaveReplacesLocalSave) {
     startAsGuest(7, 90);
     enterLevel(7);
     otherDeviceReaches(4);
@@ -597,16 +604,18 @@ TEST_F(SaveConflicts, ChosenServerCopyReplacesTheWholeSave) {
     win();
     driver.run(3);
     EXPECT_FALSE(SyncDialog::isSync);
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1"); // 3x1 is unlocked by level 5
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1")
+        << "the player must get a free locust booster (3x1) for reaching level 5";
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// The other device has never logged in to the account, so its copy does not say that the guest's progress was already offered.
+// An account has already received the guest's progress, and the save on this device says so. The save from the other device does
+// not.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "vkm", .id = "1"});
-    world.set({Condition::Down}, "save"); // so the game itself adds the guest's progress
+    world.set({Condition::Down}, "save"); // without the save server, the game itself adds the guest's progress to the account
     connect("vkm");
     connect("no");
     world.set({Condition::Up}, "save");
@@ -617,8 +626,9 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// After this purchase the game uploads its save with "rewrite", which replaces the server's copy.
-TEST_F(SaveConflicts, NewerServerCopySurvivesDailyOfferPurchase) {
+// After the purchase of a daily offer, the game uploads its save with the field "rewrite", which makes the server replace its own
+// save. The game must not do this if another device has uploaded a save in the meantime.
+TEST_F(SaveConflicts, DailyOfferPurchaseKeepsNewerServerSave) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     press("device1", 1);
@@ -639,7 +649,8 @@ TEST_F(SaveConflicts, NewerServerCopySurvivesDailyOfferPurchase) {
     EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
-// The quests are sent before the gold. Otherwise another device would pay their rewards again.
+// The server must know that a quest is completed before it receives the gold for the quest. Otherwise the player could collect
+// the same reward again on another device.
 TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);
@@ -649,7 +660,7 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     world.set({Condition::Down}, "game");
     QuestManager::payReward(*quest);
     driver.run(1);
-    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // completed on another device in the meantime
+    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
     world.forgetRequests();
     world.set({}, "game");
     Connection::getSocialMail(); // any command triggers the upload
@@ -660,7 +671,7 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
-TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothCopies) {
+TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothSaves) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
@@ -670,7 +681,7 @@ TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothCopies) {
     EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
-TEST_F(SaveConflicts, ServerCopyIsPreselectedIfLevelsAreEqual) {
+TEST_F(SaveConflicts, ServerSaveIsPreselectedIfLevelsAreEqual) {
     startAsGuest(7, 90);
     otherDeviceReaches(7);
     EXPECT_TRUE(isChosen("device2"));
@@ -681,7 +692,7 @@ TEST_F(SaveConflicts, ServerCopyIsPreselectedIfLevelsAreEqual) {
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
 }
 
-TEST_F(SaveConflicts, InvalidServerCopyCausesNoConflict) {
+TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
     startAsGuest(7, 90);
     for (const auto& [changes, heard] : {std::pair{R"({"user": null})", "save"},
                                          {R"({"levels": [null]})", "save"},
@@ -692,12 +703,13 @@ TEST_F(SaveConflicts, InvalidServerCopyCausesNoConflict) {
     }
     otherDeviceReaches(9);
     connect("fbm");
-    EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance()) << "the conflict belonged to the guest";
+    EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance())
+        << "the guest's conflict must not be shown to a player who has logged in";
 }
 
-// Both copies contain a win whose results were never shown. The chosen copy's win counts once, with its quest progress. The quest
-// progress of the replaced copy is dropped.
-TEST_F(SaveConflicts, PendingWinOfTheChosenCopyIsCounted) {
+// Both saves contain a win whose results the player has not seen yet. Only the win in the chosen save counts, together with its
+// progress in the quests.
+TEST_F(SaveConflicts, PendingWinInChosenSaveIsCounted) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -717,7 +729,7 @@ TEST_F(SaveConflicts, PendingWinOfTheChosenCopyIsCounted) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(SaveConflicts, MapAnnouncesBoosterUnlockedByTheChosenCopy) {
+TEST_F(SaveConflicts, MapAnnouncesBoosterUnlockedInChosenSave) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
@@ -725,7 +737,7 @@ TEST_F(SaveConflicts, MapAnnouncesBoosterUnlockedByTheChosenCopy) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, PlayerContinuesWithLevelsAddedByUpdate) {
+TEST_F(SaveConflicts, GameUpdateUnlocksNextLevelInChosenSave) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -23,19 +23,20 @@ using rt::Value;
 
 namespace {
 
-// A player who is logged in to a social network, and a scripted game server.
+// Tests the commands to a simulated game server, with a player who is logged in to a social network.
 class GameServerCommands : public EmbeddedData {
 protected:
     GameServerCommands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
-        // In the real game the application's main object does this.
+        // These tests do not create the `Main` object, which updates the player in the real game.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
-        server.on("up", [](const Value& command) { // returns the uploaded save, or else the state from the login
+        // The response to "up" is the uploaded save. If the command contains no save, the response is a new player's data.
+        server.on("up", [](const Value& command) {
             const Value save = rt::json::parse(command["save"].text()).value_or(Value());
             return GameServer::json(save.exists() ? command["save"].text() : R"({"user": {"level": 1, "coins": 30}})");
         });
@@ -56,13 +57,15 @@ protected:
         LevelLoadingPanel::getInstance().showWithoutCook();
         Connection::loadLevelTopResults(std::to_string(level));
         rt::app().pass(1.1);
-        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the level's window must stop waiting";
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook)
+            << "the spinner must be hidden when the game has stopped waiting for the level's results";
         Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
         rt::app().pass(0.1);
         Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
         rt::app().pass(0.1);
     }
-    static std::string state() { // the save as a killed game finds it at the next start
+    // Describes the save that the game would load if it were killed and started again now.
+    static std::string state() {
         rt::closeStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
         return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(),
@@ -99,7 +102,7 @@ TEST_F(GameServerCommands, AreSignedAndEncoded) {
     };
     const std::string sent = record["sig"].text();
     EXPECT_EQ(signedFor(VersionGame::getVersion()), sent);
-    // Computed with md5sum from the sorted parameters and the key.
+    // This signature was computed with the program md5sum, from the sorted parameters and the key.
     EXPECT_EQ(signedFor("100300600"), "e0c01623823f4c20883b2415d8ec4baa");
 }
 
@@ -126,20 +129,20 @@ TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
 
 TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
     const std::pair<const char*, std::string> faults[] = {
-        {"page", LoopbackServer::reply("500 Oh", "<html>Sorry</html>")},
-        {"half an answer", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\neyJ1c2VyIjp7"},
-        {"error", GameServer::json("error")},
-        {"nothing", GameServer::json("{}")},
-        {"list", GameServer::json("[1, 2]")},
-        {"half the news", GameServer::json(R"({"user": {"coins": 30}, "new_game": {}})")},
-        {"nonsense",
+        {"an error page", LoopbackServer::reply("500 Oh", "<html>Sorry</html>")},
+        {"a truncated response", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\neyJ1c2VyIjp7"},
+        {"the word \"error\"", GameServer::json("error")},
+        {"an empty record", GameServer::json("{}")},
+        {"a list instead of a record", GameServer::json("[1, 2]")},
+        {"a record with missing members", GameServer::json(R"({"user": {"coins": 30}, "new_game": {}})")},
+        {"a record with members of wrong types",
          GameServer::json(R"({"user": 5, "levels": "x", "new_game": [], "error": 7, "user_boosters": null, "timestamp": "a"})")},
     };
     goOnline();
     int level = 0;
     for (const auto& [fault, reply] : faults) {
         for (const char* const command : {"level_top", "new_game", "end_game"}) {
-            SCOPED_TRACE(fmt::format("{} for {}", fault, command));
+            SCOPED_TRACE(fmt::format("the server responds to {} with {}", command, fault));
             ++level;
             server.on("auth", GameServer::json(
                                   fmt::format(R"({{"user": {{"level": {}, "life": 5, "max_life": 5, "coins": 30}}}})", level)));
@@ -190,7 +193,8 @@ TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
     }
     const auto commands = server.commands();
     ASSERT_EQ(server.names(), "auth up up addLock addLock");
-    EXPECT_FALSE(commands[1].record.has("save")) << "the game must first ask for changes made on another device";
+    EXPECT_FALSE(commands[1].record.has("save"))
+        << "the first command must only ask for the server's data, because another device may have changed them";
     const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
@@ -215,7 +219,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
-TEST_F(GameServerCommands, ValuesMissingFromLoginResponseAreKept) {
+TEST_F(GameServerCommands, ValuesMissingInLoginResponseComeFromSave) {
     goOnline();
     server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
     logIn("vkm");
@@ -241,7 +245,7 @@ TEST_F(GameServerCommands, IncompleteResponsesAreMergedIntoTheSave) {
     playAndWin(1);
     EXPECT_EQ(state(), "level 2 life 5 coins 50 passed 1");
     server.on("up", GameServer::json(R"({"user": {"coins": 50, "level": 2}})"));
-    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // a lost level changes only the lives
+    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // after a lost level, the server reports only the lives
     Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
     rt::app().pass(0.1);
     EXPECT_EQ(ended, 2);
@@ -292,7 +296,7 @@ TEST_F(GameServerCommands, EachAccountHasItsOwnSave) {
     EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
 }
 
-TEST_F(GameServerCommands, LateWinConfirmationUpdatesPreviousAccount) {
+TEST_F(GameServerCommands, UnconfirmedWinCountsForPreviousAccount) {
     goOnline();
     logIn("vkm");
     server.on("end_game", GameServer::json(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
@@ -306,18 +310,18 @@ TEST_F(GameServerCommands, LateWinConfirmationUpdatesPreviousAccount) {
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
 }
 
-TEST_F(GameServerCommands, UnconfirmedWinCountsAfterRestart) {
+TEST_F(GameServerCommands, UnconfirmedWinIsKeptAfterRestart) {
     goOnline();
     logIn("vkm");
     server.on("end_game", "");
     Connection::endGame(1, 150, 0);
     rt::closeStores();
     const Value killed = SharedManager::getStoreData("as/vkm").copy();
-    NetworkChecker::getInstance().setUrl(""); // lets the current run finish offline
+    NetworkChecker::getInstance().setUrl(""); // without a connection, this run of the game stops waiting for the response
 
     rt::stores().clear("as/vkm");
     for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);
-    server.on("auth", [](const Value& command) { // the server takes over the uploaded progress
+    server.on("auth", [](const Value& command) { // the server accepts the uploaded progress and returns it
         return GameServer::json(
             rt::json::write(Value::record({{"user", rt::json::parse(command["save"].text()).value_or(Value())["user"]}})));
     });
@@ -335,7 +339,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     Connection::startLevel(Value::record());
     EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
     EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
-    Connection::startLevel(Value::record()); // a second press on the start button
+    Connection::startLevel(Value::record()); // the player has pressed the start button twice
     EXPECT_EQ(Main::player.life, 4);
     Connection::endGame(1, 0, 1);
     EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
@@ -352,16 +356,17 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
     Connection::endGame(1, 100, 0);
-    EXPECT_EQ(written, 1) << "the whole win must be saved at once, in case the game is killed";
+    EXPECT_EQ(written, 1) << "the win must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
-    Connection::endGame(1, 90, 0); // a level that was already won
+    Connection::endGame(1, 90, 0); // the player wins the same level again
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
     written = 0;
     Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
-    EXPECT_EQ(written, 1) << "the price and the lives must be saved at once, in case the game is killed";
+    EXPECT_EQ(written, 1)
+        << "the price and the lives must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
     Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
-    EXPECT_EQ(Main::player.level(), 120) << "the last level";
+    EXPECT_EQ(Main::player.level(), 120) << "there must be no level after the last one, which is level 120";
     EXPECT_EQ(server.names(), "");
 }

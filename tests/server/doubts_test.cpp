@@ -37,18 +37,20 @@ struct SaveSynchronization : AccountTest {
             driver.run(2);
         }
     }
-    void waitFor(const std::string& heard) { // returns when the game server has received these commands
+    // Waits until the game server has received exactly these commands.
+    void waitFor(const std::string& heard) {
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
+    // The game server responds to the next such command with `answer`, and to later ones as usual.
     void answerOnce(const std::string& command, const std::string& answer) {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
             return world::Response::toCommand(answer);
         });
     }
-    // The server answers requests for its state, but stores no uploaded save. It answers an upload with `said`, or with its state
-    // if `said` is empty.
+    // Makes the game server ignore all saves that the game uploads. The response to an upload is `said`. If `said` is not set,
+    // the response contains the account's old data.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
@@ -60,7 +62,8 @@ struct SaveSynchronization : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // A guest at level 7 logs in while the save server cannot transfer the progress. The game itself adds it to the new account.
+    // A guest on level 7 logs in to a new account. The save server fails to transfer the guest's progress, so the game itself
+    // adds the progress to the account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
@@ -68,7 +71,8 @@ struct SaveSynchronization : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // The player wins this level offline, but the game ends before it shows the results. Meanwhile a tablet changes the account.
+    // The player wins this level offline, but the game is closed before it shows the results. Then the player continues on a
+    // tablet, which changes the account at the server. Finally the player logs in on this device again.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -78,7 +82,8 @@ struct SaveSynchronization : AccountTest {
         connect("fbm");
         syncTwice();
     }
-    // The player wins the mini-game's round and its prize of 500 gold, but the response that reports the prize is truncated.
+    // A guest wins 500 gold in the mini-game's tournament. The server adds the gold to the guest's account, but the game does not
+    // know this, because the response with the prize is truncated.
     void losePrize() {
         const int before = gold();
         Connection::up();
@@ -94,7 +99,7 @@ struct SaveSynchronization : AccountTest {
 
 } // namespace
 
-// Winning a level brings a free booster, which is used at once. The response to the save that reports both is lost.
+// The player gets a free booster offline and uses it immediately. Later the game uploads both changes, and the response is lost.
 TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
@@ -102,12 +107,13 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     driver.run(1);
     setOnline(false);
     Connection::startLevel(Value::record());
-    Connection::endGame(4, 120, 0); // level 5 brings a locust
+    Connection::endGame(4, 120, 0); // the player gets a free locust booster for reaching level 5
     Connection::updateBooster(ShopListItems::BOOST_LOCUST);
     driver.run(1);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
-    world.script("up", [&](const world::Request& request) { // only the response to an uploaded save is lost
+    // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
+    world.script("up", [&](const world::Request& request) {
         Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
             const Value brought = json(request.record["save"].text());
@@ -127,16 +133,17 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
 }
 
-// A response without valid data about the player does not count as the server's state.
-TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerState) {
+// Before the game uploads a save, it asks for the server's data. If the response contains no valid data about the player, the
+// game must ask again.
+TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
     startLoggedIn({.level = 4, .gold = 500});
     for (std::string answer :
-         {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})", "his gold"}) {
+         {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})", "only the gold"}) {
         const int before = gold();
-        if (answer == "his gold") answer = fmt::format(R"({{"user": {{"coins": {}}}}})", before + 240);
-        Connection::addCoins(5);                // on this device, not reported yet
-        world::add(me()["user"], "coins", 240); // bought on the tablet
-        answerOnce("up", answer);               // answers the request for the state; later commands are answered normally
+        if (answer == "only the gold") answer = fmt::format(R"({{"user": {{"coins": {}}}}})", before + 240);
+        Connection::addCoins(5);                // the server does not know of this gold yet
+        world::add(me()["user"], "coins", 240); // the player has bought this gold on a tablet
+        answerOnce("up", answer);
         Connection::up();
         driver.run(2);
         syncTwice();
@@ -144,7 +151,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerState) {
     }
 }
 
-// The report of a used booster waits until the save is uploaded.
+// The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
+// player buys gold.
 TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -163,8 +171,9 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// An order is credited to the first player's stored save while the second player's booster use is still unreported.
-TEST_F(SaveSynchronization, BoosterUseIsNotDeductedFromPreviousPlayer) {
+// The first player has paid for gold and logged out. The gold is added to this player's save while a second player is logged in
+// and has just used a booster.
+TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -190,7 +199,8 @@ TEST_F(SaveSynchronization, BoosterUseIsNotDeductedFromPreviousPlayer) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
-// The server deducts one booster for each report.
+// The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must restore one
+// of them.
 TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -199,15 +209,16 @@ TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
     world.set({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
-    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {}); // as the player's next tap does after five seconds
+    // If the first report has no response after five seconds, the game sends it again when the player taps the next booster.
+    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
     driver.run(15);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
     syncTwice();
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
-// The save server may have transferred the progress without confirming it, and the account may have been used on another device.
-TEST_F(SaveSynchronization, GuestProgressSurvivesAFailedTransfer) {
+// The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
+TEST_F(SaveSynchronization, GuestProgressIsKeptAfterFailedTransfer) {
     const struct {
         Condition save;
         int level, gold;
@@ -220,7 +231,7 @@ TEST_F(SaveSynchronization, GuestProgressSurvivesAFailedTransfer) {
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.set(save, peer);
-        Connection::load("no")["user"].remove("uid"); // as if the guest's progress had never been offered
+        Connection::load("no")["user"].remove("uid"); // makes this login count as the guest's first one
         connect("vkm");
         connect("no");
         world.set({Condition::Up});
@@ -233,27 +244,27 @@ TEST_F(SaveSynchronization, GuestProgressSurvivesAFailedTransfer) {
     }
 }
 
-TEST_F(SaveSynchronization, GoldBoughtAfterGuestProgressTransferIsKept) {
+TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
     logInWhileTheSaveServerFails();
     world.set({Condition::Late, 2}, "game");
-    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}})); // sends "up"
-    Networking::connectTo("vkm");                                                      // the game also calls this by itself
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    Networking::connectTo("vkm"); // logs the player in again before the server has responded to the purchase
     driver.run(20);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(SaveSynchronization, GoldBoughtOnTabletAfterTransferIsKept) {
+TEST_F(SaveSynchronization, GoldBoughtOnTabletIsKeptAfterFirstLogin) {
     logInWhileTheSaveServerFails();
     world::add(me()["user"], "coins", 240);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6") << world.heard("game,save");
 }
 
-struct GuestStateRequest : SaveSynchronization, testing::WithParamInterface<const char*> {};
+struct GuestDataRequest : SaveSynchronization, testing::WithParamInterface<const char*> {};
 
-TEST_P(GuestStateRequest, IsRepeatedAfterInvalidResponse) {
+TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
     startAsGuest();
     losePrize();
     world.set({Condition::Up}, "game");
@@ -263,7 +274,7 @@ TEST_P(GuestStateRequest, IsRepeatedAfterInvalidResponse) {
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
-INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestStateRequest,
+INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
 TEST_F(SaveSynchronization, GuestKeepsPrizeAfterUnansweredPurchase) {
@@ -289,8 +300,8 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The older version stored only a flag that some progress is not uploaded yet.
-TEST_F(SaveSynchronization, AmuletBoughtOnTabletSurvivesGameUpdate) {
+// The older version of the game stored a flag if the server did not know all progress. It did not store what the server knew.
+TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
     Value save = Connection::load();
@@ -312,7 +323,7 @@ TEST_F(SaveSynchronization, AmuletBoughtOnTabletSurvivesGameUpdate) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// The purchase times that the server sends do not matter.
+// The server sends a wrong purchase time (`buyTime`) for the first amulet, and none for the second one.
 TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -357,8 +368,9 @@ TEST_F(SaveSynchronization, AmuletExpiredOfflineStaysExpired) {
     EXPECT_EQ(count(me(), amulet), 0);
 }
 
-// The server may have deducted the life, and on the device the next life was due at the same moment.
-TEST_F(SaveSynchronization, LifeIsReturnedForWinAfterLogout) {
+// The player starts a level, which costs a life, and logs out before the server has responded. So the game does not know whether
+// the server has deducted the life. A few seconds later, a new life is due anyway.
+TEST_F(SaveSynchronization, WinReturnsLifeAfterLogout) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
@@ -371,7 +383,8 @@ TEST_F(SaveSynchronization, LifeIsReturnedForWinAfterLogout) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
-// The booster use that waits behind the refused request was never sent. It must not be charged to the next account.
+// The player uses a booster and logs out. The game could not report the use, because the server had refused the request before
+// it. The booster must not be deducted from the next player.
 TEST_F(SaveSynchronization, NextPlayerKeepsBoostersAfterRefusedRequest) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -391,7 +404,7 @@ TEST_F(SaveSynchronization, NextPlayerKeepsBoostersAfterRefusedRequest) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
 }
 
-TEST_F(SaveSynchronization, MiniGameStarsSurviveARefusedRequest) {
+TEST_F(SaveSynchronization, MiniGameStarsAreKeptAfterRefusedRequest) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -404,8 +417,9 @@ TEST_F(SaveSynchronization, MiniGameStarsSurviveARefusedRequest) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// The response to the last free game is lost, and so is the response to the next game, which costs gold.
-TEST_F(SaveSynchronization, GoldForAnUnconfirmedMiniGameIsRefunded) {
+// The player starts the mini-game twice. The first start is the last free one of the day, the second one costs gold. Both
+// responses are lost.
+TEST_F(SaveSynchronization, GoldForUnconfirmedMiniGameIsRefunded) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -413,7 +427,7 @@ TEST_F(SaveSynchronization, GoldForAnUnconfirmedMiniGameIsRefunded) {
     Connection::getTopMinerGame();
     driver.run(2);
     ASSERT_EQ(MinerManager::freeGames, 1);
-    for (const int price : {0, 19}) { // requests for the state are answered, but the two starts are not
+    for (const int price : {0, 19}) {
         world.script("start_miner_game", [this, price](const world::Request&) {
             Value account = world::account(world, "fbm", player.id);
             account["miner"].set("free_games", 0);
@@ -438,12 +452,12 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
         driver.run(2);
         world.script("up");
         syncTwice();
-        EXPECT_EQ(gold(), before + 100) << tellsOldState;
+        EXPECT_EQ(gold(), before + 100) << (tellsOldState ? "the server responds with old data" : "the server responds with {}");
     }
 }
 
-// The response to opening the gift was lost, so only the server has counted the gift.
-TEST_F(SaveSynchronization, GiftOpenedAfterGuestProgressTransferIsKept) {
+// The response to opening the gift is lost, so only the server knows that the gift contained 200 gold.
+TEST_F(SaveSynchronization, OpenedGiftIsKeptAfterLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
     world.set({Condition::Cut}, "game");
@@ -454,7 +468,7 @@ TEST_F(SaveSynchronization, GiftOpenedAfterGuestProgressTransferIsKept) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
 }
 
-TEST_F(SaveSynchronization, ValidResponseResetsRetryCount) {
+TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     startAsGuest();
     for (const int refusals : {2, 1}) {
         losePrize();
@@ -469,7 +483,8 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCount) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// The server never reports the player's gold. After three requests without this value the game uploads its save anyway.
+// Before the game uploads its save, it asks how much gold the server knows of. After three responses without this number, the
+// game uploads the save anyway.
 TEST_F(SaveSynchronization, SaveIsUploadedIfServerNeverReportsGold) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
@@ -486,7 +501,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedIfServerNeverReportsGold) {
     EXPECT_EQ(gold(), 600);
 }
 
-// The server has executed the unanswered command, but does not know of the order.
+// The player buys a booster and then gold. The server sells the booster, but its response is lost, and it does not know of the
+// gold.
 TEST_F(SaveSynchronization, BoughtGoldIsKeptAfterLostResponse) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
@@ -500,7 +516,7 @@ TEST_F(SaveSynchronization, BoughtGoldIsKeptAfterLostResponse) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(SaveSynchronization, OfflineProgressSurvivesServerErrors) {
+TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
     startLoggedIn({.level = 4, .gold = 500});
     for (const char* const answer : {"{}", R"({"error": "busy"})"}) {
         const int before = gold();
@@ -516,7 +532,7 @@ TEST_F(SaveSynchronization, OfflineProgressSurvivesServerErrors) {
     }
 }
 
-// The server neither confirms the uploaded save nor reports a changed state afterwards.
+// The server stores no uploaded save, and its response to an upload is an empty record.
 TEST_F(SaveSynchronization, CommandsAreSentEvenIfServerIgnoresUploads) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
@@ -529,7 +545,7 @@ TEST_F(SaveSynchronization, CommandsAreSentEvenIfServerIgnoresUploads) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
-// Both devices have the same levels and the same free booster, but only this device has the bought gold.
+// The player wins the same level on both devices and gets the same free booster there, but buys gold only on this device.
 TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
@@ -548,17 +564,17 @@ TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
     EXPECT_EQ(gold(), 600) << mine();
 }
 
-TEST_F(SaveSynchronization, RewardsFromBothDevicesAreAdded) {
+TEST_F(SaveSynchronization, RewardsFromTwoDevicesAreAdded) {
     startLoggedIn({.level = 12, .gold = 500});
     answerOnce("addCoins", "error");
-    Connection::sendSeeds(15); // after the refusal the game adds them itself
+    Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds it to the save
     driver.run(3);
-    world::add(me()["user"], "coins", 15);
+    world::add(me()["user"], "coins", 15); // a reward of the same size on another device
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
 
-// The older version stored a single known state of the server instead of a list.
+// The older version of the game stored the server's last known data as a single record, the new version stores a list of records.
 TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
@@ -587,7 +603,7 @@ TEST_F(SaveSynchronization, ReplayingLevelAddsNoLifeAfterLostResponse) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 }
 
-// The player sets the clock forward and goes online only after using the free boosters.
+// The player sets the clock forward to get free boosters early, uses them offline, and then goes online.
 TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     startLoggedIn({.level = 2});
     int given = 0;
@@ -607,7 +623,8 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     EXPECT_EQ(given, 4);
 }
 
-// Nothing was played on this device, so no upload overwrites the changes made on the tablet.
+// The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
+// restore the boosters.
 TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
@@ -620,7 +637,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// With a life from a friend, the account at the server has as many lives as if the last win had been counted there.
+// On the tablet, the player has won level 9 and accepted a life from a friend. So the number of lives at the server looks as if
+// the server had already counted the last win on this device.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
@@ -639,7 +657,8 @@ TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     EXPECT_EQ(me()["user"]["level"].integer(), 12);
 }
 
-// Level 9 unlocks a free cat, and a friend sends another cat, which is accepted on the tablet.
+// The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
+// tablet.
 TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
@@ -655,7 +674,7 @@ TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// Otherwise the map would show the level as not won until all earlier commands are answered or have timed out.
+// The map must not wait for the responses to all earlier commands before it shows that the player has won the level.
 TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 9}, "game");

@@ -8,7 +8,8 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 
-// A guest logs in for the first time, and the save server does not confirm that it has transferred the guest's progress.
+// In these tests, a guest logs in for the first time, and the save server does not confirm that the account has received the
+// guest's progress.
 using namespace hollyfen;
 using rt::Value;
 
@@ -39,16 +40,16 @@ struct FirstLogin : AccountTest {
             driver.run(2);
         }
     }
-    // The guest logs in to the account as if for the first time, while the save server is down.
+    // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
     void comeTo(int id) {
         Connection::load("no")["user"].remove("uid");
         world.set({Condition::Down}, "save");
         connect("vkm");
         world.script("auth");
         settle();
-        EXPECT_EQ(holdings(me()), mine()) << id;
+        EXPECT_EQ(holdings(me()), mine()) << "the server must know everything that is in the save of account " << id;
     }
-    // An earlier guest on this device has logged in to the account. The present guest has never logged in.
+    // Starts the game. One guest logs in to account 1 and out again. Then the device gets a new guest, who has never logged in.
     void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
         join(1, level, gold);
@@ -75,7 +76,8 @@ struct FirstLogin : AccountTest {
 
 } // namespace
 
-// The game is killed before the guest's progress is uploaded to the account, or before the account's first response.
+// The game is killed during a guest's first login, while it waits for the response to the login or to the upload of the guest's
+// progress.
 TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
         const Lives device;
@@ -95,7 +97,7 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     }
 }
 
-// The game is killed before it has offered the guest's progress to the account. After the restart the social network is slow to
+// The game is killed before it has sent the guest's progress to the account. After the restart, the social network is slow to
 // send the player's profile.
 TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     const Lives device;
@@ -120,7 +122,8 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     });
 }
 
-// Until then the game shows a new account, and the player does nothing.
+// The player logs in while the game server is down, sees a new account without progress, and does nothing. As soon as the server
+// responds, the game must show the guest's progress.
 TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
@@ -152,12 +155,12 @@ TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
 }
 
 // The Facebook session on the device changes to another player while the game still waits for the first player's account.
-TEST_F(FirstLogin, DoesNotAddGuestProgressToNextPlayersAccount) {
+TEST_F(FirstLogin, DoesNotAddGoldToNextPlayersAccount) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
         world::join(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
         world::openFacebookSession(world);
-        Networking::connectTo("fbm"); // as the game does when the network is back
+        Networking::connectTo("fbm"); // the game also logs in again when the internet connection returns
     };
     world.set({Condition::Down}, "game");
     comes("1", 12, 5000);
@@ -173,7 +176,7 @@ TEST_F(FirstLogin, DoesNotAddGuestProgressToNextPlayersAccount) {
     EXPECT_EQ(mine(), holdings(me()));
 }
 
-// A save server that hangs does not mean that the game server is down.
+// If the save server does not respond, the game must still send its requests to the game server.
 TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
     join(1);
@@ -185,7 +188,7 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
-// Without a save server, the account's first response completes the offer.
+// Without a save server, the game itself adds the guest's progress to the first account. Later accounts must not receive it.
 TEST_F(FirstLogin, TransfersGuestProgressOnceWithoutASaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
@@ -205,12 +208,12 @@ TEST_F(FirstLogin, TransfersGuestProgressOnceWithoutASaveServer) {
     }
 }
 
-// A server may leave out lists that are still empty for a new player.
+// For a new player, the server may leave out the lists of boosters and levels, because they are empty.
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
     Connection::load("no")["user"].set("max_life", SaveRecord::LIVES_WITH_AMULET);
-    Connection::load("no")["user"].set("life_time", world::World::now()); // otherwise the result depends on the time of day
+    Connection::load("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
         join(id);
@@ -222,7 +225,7 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     }
 }
 
-// The account's last booster was used on a tablet, so the server lists none.
+// The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
 TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     startAfterAnother(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
@@ -245,10 +248,10 @@ TEST_F(FirstLogin, KeepsTheLargerAmountsOfGoldAndBoosters) {
     const struct {
         const char* what;
         Holdings guest, account;
-    } cases[] = {{"the free item that he has kept", {90, 5, 1}, {30, 5, 0}},
-                 {"that he has used", {90, 5, 0}, {30, 5, 1}},
-                 {"the first gold that he has spent", {0, 5, 1}, {500, 5, 1}},
-                 {"lives", {90, 2, 1}, {30, 2, 1}}};
+    } cases[] = {{"the guest has more boosters", {90, 5, 1}, {30, 5, 0}},
+                 {"the account has more boosters", {90, 5, 0}, {30, 5, 1}},
+                 {"the account has more gold", {0, 5, 1}, {500, 5, 1}},
+                 {"both have only two lives", {90, 2, 1}, {30, 2, 1}}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         join(id, 5);
@@ -279,10 +282,11 @@ TEST_F(FirstLogin, KeepsTheLongerSubscription) {
     const struct {
         const char* what;
         Bought guest, account;
-    } cases[] = {
-        {"the guest's, which is older", {vip, 2 * day, 30 * day}, {vip, hour, day}},
-        {"the account's, which is older", {vip, hour, day}, {vip, 2 * day, 30 * day}},
-        {"the guest's, beside one of a day", {vip, hour, 30 * day}, {ShopListItems::VIP_SUBSCRIPTION_1_DAY, 2 * hour, day}}};
+    } cases[] = {{"the guest has the longer subscription", {vip, 2 * day, 30 * day}, {vip, hour, day}},
+                 {"the account has the longer subscription", {vip, hour, day}, {vip, 2 * day, 30 * day}},
+                 {"the account has a one-day subscription",
+                  {vip, hour, 30 * day},
+                  {ShopListItems::VIP_SUBSCRIPTION_1_DAY, 2 * hour, day}}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         join(id++, 3);
@@ -297,7 +301,7 @@ TEST_F(FirstLogin, KeepsTheLongerSubscription) {
     }
 }
 
-TEST_F(FirstLogin, KeepsAccountsQuestProgress) {
+TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     startAfterAnother(20, 30, 25, 900);
     Connection::questsSynchronize();
     const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
@@ -310,7 +314,8 @@ TEST_F(FirstLogin, KeepsAccountsQuestProgress) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// The player continues with the old state of the account and reaches the level of the guest before the next login.
+// The servers fail while the guest logs in. The player continues with the account, which reaches the guest's level before the
+// next login.
 TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
@@ -339,7 +344,7 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The older version stored only a flag that some progress is not uploaded yet.
+// The older version of the game stored a flag if the server did not know all progress. It did not store what the server knew.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
@@ -350,8 +355,8 @@ TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
 }
 
-// Another player logs in to the same network before the guest's progress is uploaded.
-TEST_F(FirstLogin, ResumesProgressTransferAfterAnotherPlayersLogin) {
+// Another player logs in to the same social network before the first player's account has received the guest's progress.
+TEST_F(FirstLogin, TransfersGuestProgressAfterAnotherPlayersLogin) {
     startAsGuest(7, 90);
     join(1);
     world.set({Condition::Down}, "save");
@@ -364,14 +369,14 @@ TEST_F(FirstLogin, ResumesProgressTransferAfterAnotherPlayersLogin) {
     connect("no");
     world.script("up");
     join(1);
-    world::add(me()["user"], "coins", 240); // bought on a tablet
+    world::add(me()["user"], "coins", 240); // the player has bought this gold on a tablet
     connect("vkm");
     settle();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6");
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The order is confirmed before the account's first response.
+// The guest pays for gold and logs in. The payment is confirmed before the game server has responded to the login.
 TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();

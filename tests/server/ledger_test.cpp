@@ -34,12 +34,17 @@
 #include <thread>
 #include <unistd.h>
 
-// Plays at random on several accounts and two devices, and keeps a record ("the books") of what each account should have.
-// Each `Life` is a process of the game on one device. It is killed without warning. A file passes the state of the servers and
-// the books to the next process. No account may have less than was won, bought and paid for. An account may have more only if a
-// response was lost while another device or the server changed the account too.
-// HOLLYFEN_LEDGER_RUNS sets the number of runs, HOLLYFEN_LEDGER_FIRST the number of the first run. Every third run has no save
-// server.
+// This test plays at random on several accounts and two devices. It keeps a record ("the books") of what each account should
+// have.
+//
+// Each object `Life` is one process of the game on one device. At its end, the process is killed without warning. A file passes
+// the books and the data of the simulated servers to the next process.
+//
+// At the end of a run, no account may have less than the player has won and bought. An account may have more only if a response
+// was lost while another device or the server also changed the account.
+//
+// The environment variable HOLLYFEN_LEDGER_RUNS sets the number of runs, and HOLLYFEN_LEDGER_FIRST the number of the first run.
+// Every third run has no save server.
 using namespace hollyfen;
 using rt::Value;
 
@@ -50,14 +55,19 @@ using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // changes a record that has the form of a save
 
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
-constexpr int audits[] = {0, 1, 0}; // devices: both upload their changes, then the first one is checked again
-constexpr int saleSeconds = 10;     // the game's clock may be late by the duration of a response
-// What each device buys. No other change of an account uses the same amounts, because only the amount shows who made a change.
+// The devices that are checked at the end of a run, in this order. First both devices upload their changes. Then device 0 is
+// checked again, because it must also receive the changes of device 1.
+constexpr int audits[] = {0, 1, 0};
+// The duration of a sale. It is longer than the delay of any response, because the game's clock may lag behind the server's clock
+// by this delay.
+constexpr int saleSeconds = 10;
+// What each device buys. No other change of an account has the same amount of gold or boosters, because the game recognises its
+// own changes in the server's data only by their amounts.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // for each device: ids at the game services
+const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // each device has two guests, with these ids at the game services
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
 void addLife(const Value& state, int count) {
@@ -82,7 +92,8 @@ Change pass(int level) {
     };
 }
 
-// Gold, level, passed levels and the number of each item. Lives are left out, because they come back by themselves.
+// Returns the gold, the level, the number of passed levels and the number of each item. Lives are left out, because they refill
+// by themselves.
 std::map<int, int> holds(const Value& state) {
     const Value user = state["user"], boosters = state["user_boosters"];
     std::map<int, int> all{{-1, user["coins"].integer()}, {-2, user["level"].integer()}, {-3, int(state["levels"].size())}};
@@ -112,7 +123,8 @@ public:
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        for (const std::string& each : guests[device]) // a guest with a pending reward or transfer must stay
+        // Keep the same guest if the server has not confirmed a reward, or if an account may have received the guest's progress.
+        for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
             Deployment::use(world_.servers());
@@ -138,7 +150,7 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // The guest must not play on before the account has taken over the progress.
+        // Before the player logs out, the account must have received the guest's progress. Otherwise the guest could change it.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -154,7 +166,7 @@ public:
             agree();
         else
             begin();
-        if (leaves) lose(owner), Networking::connectTo("no"); // pending commands are never answered
+        if (leaves) lose(owner), Networking::connectTo("no"); // the logout cancels all commands that wait for a response
         if (chance_.chance(0.1)) sleep();
         settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
@@ -164,7 +176,7 @@ public:
         end();
     }
 
-    // The last action before the kill may count or not, but it must not count partly.
+    // Ends the process, as if the game were killed during an action. This action may be saved or lost, but never saved in part.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -177,7 +189,8 @@ public:
                 rt::app().step();
             }
             for (std::size_t i = 0; i < begun.size(); ++i) {
-                const bool isSure = hasWon && i + 1 == begun.size(); // a stored win counts without its results
+                // A win is stored before its results are shown, so it must not be lost.
+                const bool isSure = hasWon && i + 1 == begun.size();
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
             if (rt::http().busy()) share(owner); // the server may still execute commands whose responses are lost
@@ -185,7 +198,8 @@ public:
         end();
     }
 
-    // Checks that every account equals its copy at the server, and that no paid order or spin is still open.
+    // Checks that the save of every account agrees with the server's data, and that the player has received everything that was
+    // paid for.
     [[noreturn]] void audit(bool isLast) {
         world_.set({Condition::Up});
         setOnline(true);
@@ -194,7 +208,7 @@ public:
             settle("logs out", 4);
             if (!books_.has(player.network + "/" + player.id)) continue;
             logIn(player);
-            if (PellSocApi::isNO()) continue; // no login, or the account would take over the guest's progress
+            if (PellSocApi::isNO()) continue; // `logIn` has skipped this account
             EXPECT_EQ(present(), player.network + "/" + player.id) << story_;
             agree();
         }
@@ -205,11 +219,14 @@ public:
         driver_.foreground();
         settle("comes back", 4);
         for (const Value orders = world_.state("orders"); const auto& [id, order] : orders.members())
-            EXPECT_TRUE(order["finished"].boolean()) << id << " of " << order["buyer"].text() << "\n" << story_;
+            EXPECT_TRUE(order["finished"].boolean()) << order["buyer"].text() << " must receive the order " << id << "\n"
+                                                     << story_;
         for (const world::Player& player : players) {
             Value account = world::account(world_, player.network, player.id);
             if (Connection::saveOf(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
-            EXPECT_TRUE(!isLast || account["paid_spins"].integer() == 0) << player.id << "\n" << story_;
+            EXPECT_TRUE(!isLast || account["paid_spins"].integer() == 0)
+                << "player " << player.id << " must get the wheel spins that were paid for\n"
+                << story_;
         }
         end();
     }
@@ -223,13 +240,16 @@ private:
 
     // -- the books
     //
-    // The books contain for each account:
-    // - `states`: all states that would be correct
+    // The books contain a record for each account, with these members:
+    // - `states`: a list of all states of the account that would be correct
     // - `open`: the devices that may have changes of which the server does not know
+    // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
+    // - `awaits`: the device whose guest's progress the account is receiving
+    // - `due`: true if the guest has received a reward from the server since the last check
     //
-    // An account that is `lost` and `shared` may have more than its states say.
+    // If both `lost` and `shared` are true, the account may have more than its `states` contain.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
@@ -242,10 +262,11 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        for (const auto& [account, book] : books_.members()) // an account that still waits for this guest's progress
+        for (const auto& [account, book] : books_.members()) // accounts that are receiving this guest's progress
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    void doubt(const std::string& owner, const Change& change) { // the change may count or not
+    // Books a change of which the test does not know whether it counts.
+    void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
         for (const Value& state : before.items()) books_[owner]["states"].push(state);
@@ -254,7 +275,7 @@ private:
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
     void share(const std::string& owner) { books_[owner].set("shared", true); }
-    // Returns true if responses may be lost. The server has then executed commands without the game knowing.
+    // Returns true if responses may be lost. Then the server may carry out a command without the game knowing it.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
@@ -280,10 +301,11 @@ private:
     }
 
     void shakeServers() {
-        constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},    {Condition::Down},
-                                       {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault}, {Condition::Slip},
-                                       {Condition::Late, 3}, {Condition::Late, 9}, // 9 s is longer than the game waits
-                                       {Condition::Refusal}}; // last, so that "verify" can skip it: a refused payment is final
+        // The game does not wait for a response that is 9 seconds late. `Refusal` must be the last kind, because "verify" does
+        // not use it.
+        constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
+                                       {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
+                                       {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
         for (const char* const peer : {"game", "save", "verify"}) {
             world_.set(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
             story_ += fmt::format("{} is {}; ", peer, int(world_.condition(peer).kind));
@@ -297,7 +319,7 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        // Skip an account that still waits for the progress of the other device's guest.
+        // Skip an account that is receiving the progress of the other device's guest.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
@@ -307,7 +329,7 @@ private:
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        if (isFirst) { // unconfirmed changes and pending gifts do not move to the account, so complete them first
+        if (isFirst) { // the account does not receive unconfirmed changes and pending gifts of the guest, so complete them first
             agree();
             shakeServers();
             for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
@@ -315,21 +337,25 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        if (takesOver) { // the game may have to transfer the progress itself, and then adds the guest's gold
+        // The save server replaces the account's progress by the guest's. If the save server fails, the game adds the guest's
+        // gold to the account's gold.
+        if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
             doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        if (isFirst && !takesOver) share(owner); // if the login is unanswered, the account may take over later progress
+        // If the login has no response, the account may still receive progress that the guest makes later.
+        if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
     }
 
-    // Pending commands are answered after the device has woken up.
+    // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
     void sleep() {
-        const int seconds = 11 + chance_.below(7200); // under a day: the books do not count the free boosters of the next day
+        // The device sleeps for less than a day, because the books do not contain the free boosters of the next day.
+        const int seconds = 11 + chance_.below(7200);
         story_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
     }
@@ -365,8 +391,8 @@ private:
         }
     }
 
-    // Until the server has sent the account, the player wins levels as a new player. This may bring the free booster of a level
-    // again although the guest, whose progress the account takes over, already had it.
+    // Returns the change of winning a level. Before the server has sent the account's data, the player plays a beginner's save
+    // and may win levels that the guest has already won. The account may then get the free booster of such a level twice.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
@@ -380,7 +406,8 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // The player keeps tapping while the purchase is pending. The item may be on sale, and the sale may end before a tap.
+    // Buys an item in its window. The player keeps tapping the button while the purchase is pending. The item may be on sale, and
+    // the sale may end before a tap.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -413,14 +440,14 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if the account may have only one booster of this kind. Using it would leave an empty list at the server, and
-    // other devices ignore empty lists.
+    // Returns true if an account may have only one booster of this kind left. This last booster must not be used: the server's
+    // list of boosters could then be empty, and other devices ignore an empty list.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
     }
 
-    // Starts a sale at the server. Returns the items on sale; empty: the game has not received the sale.
+    // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
     std::vector<std::shared_ptr<Booster>> holdSale() {
         Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
         if (chance_.chance(0.5)) item.set("discount_count", 5);
@@ -435,7 +462,7 @@ private:
         return sale;
     }
 
-    // Spins the wheel of fortune free, for gold or for money.
+    // Spins the wheel of fortune. The spin is free, or costs gold or money.
     void spin() {
         if (PellSocApi::isNO()) return;
         const std::string owner = present();
@@ -466,14 +493,14 @@ private:
         if (seen)
             steps_ = {won};
         else if (drawn)
-            doubt(owner, won), share(owner); // the server knows the prize, but the game may not know it yet
+            doubt(owner, won), share(owner); // the server has given the prize, but the game may not know this yet
         WheelOfFortunePopup::hideIfAny();
         driver_.run(1);
         WheelDialog::hideIfAny();
     }
 
-    // Another device has uploaded a copy of the guest's save. Gold that is bought while the player chooses is added to either
-    // copy.
+    // Simulates that the guest has uploaded a save from another device. The player must then choose one of the two saves. Gold
+    // that is bought before the choice is added to both saves.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -495,8 +522,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an earlier login is still unanswered, the account will take over the save that the guest has then. The books contain
-        // the present save, so it must not be replaced.
+        // If an earlier login has no response yet, an account will later receive the guest's progress. The books expect the
+        // progress of the present save, so the player must not choose the other save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -505,7 +532,7 @@ private:
         story_ += fmt::format("{} chooses {} ", owner, takesOther);
     }
 
-    // The player wins a level, but the game ends before it shows the results.
+    // The player wins a level, but the game is closed before it shows the results.
     void cutOffWin() {
         const int level = Main::player.level();
         steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
@@ -567,7 +594,8 @@ private:
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice); // an unfinished choice
+        for (const char* const choice : {"save", "guest"})
+            world_.state("guest copy").remove(choice); // ends an open save conflict
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
@@ -575,7 +603,7 @@ private:
         }
         if (present() != owner || !books_.has(owner)) return;
         EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
-        if (hasSaveServer_ || !PellSocApi::isNO()) { // otherwise the guest exists only on this device
+        if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
             EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
                                                                        << story_ << "\nrequests: " << world_.heard("game,save");
         }
@@ -598,7 +626,8 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game shows the saved values, except for a life that has come back by itself: it is shown when the map opens.
+        // The game must show the values in the save. Only lives may be missing on the screen: if a life has refilled by itself,
+        // the game shows it when the map opens.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
@@ -613,7 +642,8 @@ private:
         std::string possible;
         for (const Value& state : states.items()) possible += "\n  " + holdings(state);
         EXPECT_TRUE(std::ranges::any_of(states.items(), isRight))
-            << owner << " has " << holdings(save) << ", not " << (hasMore ? "at least" : "exactly") << possible << "\n"
+            << owner << " has " << holdings(save) << ", but must have " << (hasMore ? "at least" : "exactly")
+            << " what one of these states contains:" << possible << "\n"
             << story_;
     }
 
@@ -633,7 +663,7 @@ private:
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
-    Value books_; // by owner; see "the books" above
+    Value books_; // a record for each account; see "the books" above
     rt::Random chance_;
     rt::Owner listener_;
     std::vector<Change> steps_;
@@ -642,13 +672,14 @@ private:
 
 } // namespace
 
-TEST(Ledger, NothingIsLostOrCountedTwice) {
+TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
     const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
-    UIParser::parse("PreloaderMobInt"); // done once here, because it takes a third of each start
-    std::string failed;                 // reported at the end, because a forked process would inherit a failure
+    // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.
+    UIParser::parse("PreloaderMobInt");
+    std::string failed; // the failed runs; reported at the end, because later child processes would inherit a test failure
     for (int run = first; run < first + runs; ++run) {
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);
@@ -671,7 +702,7 @@ TEST(Ledger, NothingIsLostOrCountedTwice) {
             int status = -1;
             waitpid(child, &status, 0);
             if (status == 0) continue;
-            failed += fmt::format("run {} in life {} ({}); ", run, number, status);
+            failed += fmt::format("run {}, life {}, status {}; ", run, number, status);
             break;
         }
     }

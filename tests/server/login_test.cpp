@@ -13,7 +13,7 @@ namespace {
 
 constexpr int hour = 3600, day = 86400;
 
-// A guest whose boosters expire by the device's clock.
+// Tests with a guest. The guest's amulets and subscriptions expire by the device's clock.
 class Guest : public EmbeddedData {
 protected:
     Guest() {
@@ -32,9 +32,12 @@ protected:
     static int left() { return Connection::load()["user_boosters"][0]["days"].integer(); }
 };
 
+using ExpiringItems = Guest;
+using ServerSettings = Guest;
+
 } // namespace
 
-TEST_F(Guest, AmuletLosesADayWhenClockIsSetBack) {
+TEST_F(ExpiringItems, AmuletLosesOneDayIfClockIsSetBack) {
     const int week = 7 * day;
     own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     Connection::emulateBoostersTimersChecking();
@@ -55,23 +58,24 @@ TEST_F(Guest, AmuletLosesADayWhenClockIsSetBack) {
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
-TEST_F(Guest, AmuletKeepsItsTimeAfterSmallClockCorrection) {
+TEST_F(ExpiringItems, AmuletKeepsItsTimeAfterSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    for (int i = 0; i < 2; ++i) { // a second change is no longer accepted as a correction
+    // The game accepts it as a correction if the clock is set back by one minute. Two minutes count as cheating and cost a day.
+    for (int i = 0; i < 2; ++i) {
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();
         EXPECT_EQ(left(), i == 0 ? 3 * day + 60 : 2 * day + 60);
     }
 }
 
-TEST_F(Guest, AmuletKeepsItsTimeAfterClockReset) {
+TEST_F(ExpiringItems, AmuletKeepsItsTimeAfterClockReset) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
     const int offer = Connection::load()["user"]["first_vip_duration"].integer();
     for (const int since : {0, 8 * day}) {
-        rt::setWallClock(1000 + since); // the clock was reset because the battery was empty
+        rt::setWallClock(1000 + since); // an empty battery has reset the clock to the year 1970
         Connection::emulateBoostersTimersChecking();
         EXPECT_EQ(left(), 3 * day);
     }
@@ -84,13 +88,14 @@ TEST_F(Guest, AmuletKeepsItsTimeAfterClockReset) {
     EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
     rt::setWallClock(before + 8 * day);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_FALSE(UserBoosters::hasAmulet("107")); // an amulet that was bought meanwhile expires normally again
+    EXPECT_FALSE(UserBoosters::hasAmulet("107"))
+        << "the amulet that was bought while the clock was wrong must expire after a week";
 }
 
-TEST_F(Guest, AmuletBoughtWithWrongClockStillExpires) {
+TEST_F(ExpiringItems, AmuletBoughtWithWrongClockStillExpires) {
     const std::string amulet = std::to_string(ShopListItems::AMULET_OF_DESTRUCTION); // lasts a week
     for (const int ahead : {20, 400}) {
-        SCOPED_TRACE(ahead);
+        SCOPED_TRACE(fmt::format("the amulet is bought while the clock is {} days ahead", ahead));
         const double now = rt::wallClock();
         rt::setWallClock(now + ahead * day);
         if (ahead == 400) Connection::emulateBoostersTimersChecking();
@@ -106,7 +111,7 @@ TEST_F(Guest, AmuletBoughtWithWrongClockStillExpires) {
     }
 }
 
-TEST_F(Guest, SubscriptionKeepsItsPurchasedDuration) {
+TEST_F(ExpiringItems, OneDaySubscriptionLastsOneDay) {
     const auto now = std::int64_t(rt::wallClock());
     Connection::parseResponse(Value::record(
         {{"user_boosters", Value::list({Value::record({{"booster_id", 113}, {"count", 1}, {"days", day}, {"buyTime", now}})})}}));
@@ -115,8 +120,8 @@ TEST_F(Guest, SubscriptionKeepsItsPurchasedDuration) {
     EXPECT_EQ(left(), day - hour);
 }
 
-// A server may also list expired subscriptions, with or without their times, or send only the remaining time.
-TEST_F(Guest, LongerOfTwoSubscriptionsIsKept) {
+// The server may also list subscriptions that have expired, and it may leave out when a subscription was bought.
+TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
     const auto now = std::int64_t(rt::wallClock());
     const auto of = [](int id, int count, int days, std::int64_t buyTime) {
         return Value::record({{"booster_id", id}, {"count", count}, {"days", days}, {"buyTime", buyTime}});
@@ -125,9 +130,9 @@ TEST_F(Guest, LongerOfTwoSubscriptionsIsKept) {
         const char* what;
         Value one, other;
         int left;
-    } cases[] = {{"beside one that he never had", of(113, 1, day, 0), of(110, 0, 0, 0), day},
-                 {"beside his first, which was shorter", of(113, 1, day, now), of(110, 0, 0, now - 16 * day), day},
-                 {"by what is left", of(113, 1, day, now), of(110, 1, 20 * day, 0), 20 * day}};
+    } cases[] = {{"the player has never had the other subscription", of(113, 1, day, 0), of(110, 0, 0, 0), day},
+                 {"the other subscription has expired", of(113, 1, day, now), of(110, 0, 0, now - 16 * day), day},
+                 {"the other subscription is longer", of(113, 1, day, now), of(110, 1, 20 * day, 0), 20 * day}};
     for (const auto& [what, one, other, left] : cases)
         for (const Value& list : {Value::list({one.copy(), other.copy()}), Value::list({other.copy(), one.copy()})}) {
             Connection::parseResponse(Value::record({{"user_boosters", list}}));
@@ -136,7 +141,7 @@ TEST_F(Guest, LongerOfTwoSubscriptionsIsKept) {
         }
 }
 
-TEST_F(Guest, FirstSubscriptionLastsTwoWeeks) {
+TEST_F(ExpiringItems, FirstSubscriptionLastsTwoWeeks) {
     own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
     Connection::emulateBoostersTimersChecking();
@@ -155,7 +160,7 @@ TEST_F(Guest, GetsFreeBoosterAfterADay) {
     rt::setWallClock(rt::wallClock() + 24 * hour - 1);
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), -1);
-    rt::setWallClock(rt::wallClock() + 12 * hour + 1); // two are due
+    rt::setWallClock(rt::wallClock() + 12 * hour + 1); // after 36 hours, the second free booster is due, too
     hearNews();
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
@@ -163,7 +168,7 @@ TEST_F(Guest, GetsFreeBoosterAfterADay) {
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
 }
 
-TEST_F(Guest, OfflineLoginKeepsSavedValues) {
+TEST_F(Guest, OfflineLoginDoesNotChangeTheSave) {
     Connection::load()["levels"].push("damaged");
     Connection::load()["user"].set("hero", -1);
     Connection::auth();
@@ -172,7 +177,7 @@ TEST_F(Guest, OfflineLoginKeepsSavedValues) {
     EXPECT_EQ(Connection::load()["user"]["hero"].integer(), -1);
 }
 
-TEST_F(Guest, RemoteConfigurationChangesOnlySettingsItContains) {
+TEST_F(ServerSettings, SettingsMissingInUpdateStayUnchanged) {
     Connection::getUrlsFromJson(*rt::json::parse(
         R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})"));
     Connection::getUrlsFromJson(

@@ -94,15 +94,15 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
     world.answer("open_gift", "error");
     C::openFreeCoinsGift(9);
     driver.run(0.2);
-    EXPECT_EQ(world.heard("game"), "open_gift") << "a gift that was not opened must not be accepted";
+    EXPECT_EQ(world.heard("game"), "open_gift") << "if the server refuses to open a gift, the game must not accept the gift";
 }
 
-TEST_F(GameServerRequests, MiniGameResultIsSentWhenTheNetworkReturns) {
+TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     startLoggedIn({.level = 12});
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
-    C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet
-    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved at once, in case the game is killed";
+    C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
     C::up();
@@ -110,7 +110,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenTheNetworkReturns) {
     EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
 
-TEST_F(GameServerRequests, MiniGameStartReportsOneOutcome) {
+TEST_F(GameServerRequests, MiniGameStartReportsSuccessOrFailure) {
     startLoggedIn({.level = 12});
     const std::pair<const char*, const char*> cases[] = {
         {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
@@ -126,10 +126,10 @@ TEST_F(GameServerRequests, MiniGameStartReportsOneOutcome) {
     driver.run(0.2);
     C::getTopMinerGame(note("top"));
     C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_30"})"));
-    EXPECT_EQ(told, "") << "an order must not call the callback of the top list";
+    EXPECT_EQ(told, "") << "a purchase must not call the callback that waits for the list of the best players";
     driver.run(0.2);
     world.answer("top_miner_game", "{}");
-    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the map's button sets this when it opens the mini-game
+    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the button on the map also clears this flag when it opens the mini-game
     C::getTopMinerGame(note("no top"));
     driver.run(0.2);
     EXPECT_TRUE(HelperHF::CAN_SHOW_QUEST_HELPER);
@@ -137,7 +137,7 @@ TEST_F(GameServerRequests, MiniGameStartReportsOneOutcome) {
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }
 
-TEST_F(GameServerRequests, GoldForAnUnstartedMiniGameIsRefunded) {
+TEST_F(GameServerRequests, GoldForUnstartedMiniGameIsRefunded) {
     startLoggedIn({.level = 12, .gold = 100});
     me().set("miner", json(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
     world.set({Condition::Cut}, "game");
@@ -152,7 +152,7 @@ TEST_F(GameServerRequests, GoldForAnUnstartedMiniGameIsRefunded) {
     EXPECT_EQ(Main::player.coins(), 100);
 }
 
-TEST_F(GameServerRequests, GuestCanStartMiniGameWhileLastResultIsSent) {
+TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
     startAsGuest(12, 100);
     C::startMinerGame(1, note("started"), note("refused"));
     driver.run(1);
@@ -178,8 +178,8 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         {Item::BOOST_PICK, true, "level 12 lives 5 gold 1873 passed 11 2x4"},
         {Item::FIVE_MOVES, false, "level 12 lives 5 gold 1844 passed 11 2x4"},
         {Item::AMULET_OF_LIFE, false, "level 12 lives 8 gold 1545 passed 11 2x4 101x1"},
-        {Item::VIP_SUBSCRIPTION, false,
-         "level 12 lives 8 gold 1446 passed 11 2x4 101x1 110x1"}, // the first subscription is cheaper
+        // The first subscription costs 99 gold, the next one 299 gold.
+        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1446 passed 11 2x4 101x1 110x1"},
         {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1147 passed 11 2x4 101x1 110x1"},
         {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
@@ -201,11 +201,11 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
 INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
 
-TEST_F(Purchases, FrozenHeartAndSubscriptionPreventLosingLives) {
+TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        for (const int left : {4, 4}) { // the second level is played with the item
+        for (const int left : {4, 4}) { // the first lost level costs a life, the second one does not, because of the item
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
             EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
@@ -239,7 +239,7 @@ TEST_F(Purchases, NewYearAmuletSendsFewRequestsAfterDeviceSleep) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // returning to the game may send a request, too
+    EXPECT_LE(asked(), before + 2); // the game may also send such a request because the player has returned
 }
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
@@ -256,7 +256,7 @@ TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
 TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     startLoggedIn({.level = 12, .gold = 200});
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        // scripted responses: the server's account never changes
+        // These responses are scripted, so the account at the server never changes.
         {R"({"buy_status": "no_money"})", "refused ", "gold 200 passed 11"},
         {"error", "refused ", "gold 200 passed 11"},
         {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
@@ -296,7 +296,8 @@ TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
     startAsGuest(12, 200);
     C::emulateBuy(Item::BOOST_CAT, note("given"), true, 2);
     driver.run(0.2);
-    C::updateBooster(Item::BOOST_CAT); // neither this call nor the next uploads the save
+    // These two calls change the guest's save without uploading it.
+    C::updateBooster(Item::BOOST_CAT);
     C::startLevel(Value::record());
     world.forgetRequests();
     C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
@@ -324,7 +325,7 @@ TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
     }
 }
 
-// The latest copy at the save server is older than the guest's save on the device.
+// The uploads fail, so the save server has an older save than the device, with less gold.
 TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
@@ -333,7 +334,7 @@ TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
     for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
         world.script("save", answer);
         C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
-        for (int i = 0; i < 4; ++i) { // the last two cost more gold than the server's copy has
+        for (int i = 0; i < 4; ++i) { // the last two boosters cost more gold than the save server knows of
             C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
             driver.run(0.2);
         }
@@ -357,9 +358,10 @@ TEST_F(ServerResponses, PlayerCanAcceptLivesAfterFailedPurchase) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(ServerResponses, ChangesMadeWhileWaitingAreKept) {
+TEST_F(ServerResponses, ChangesMadeBeforeResponseArrivesAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
-    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2); // a prize that the device does not know about
+    // The player has won two boosters and 50 gold on another device.
+    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2);
     world::add(me()["user"], "coins", 50);
     C::up();
     C::emulateBuy(Item::BOOST_PICK);
@@ -374,7 +376,8 @@ TEST_F(ServerResponses, ChangesMadeWhileWaitingAreKept) {
     C::reportBoosterUse(Item::BOOST_PICK, {});
     C::up();
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1") << "a use that is reported twice must cost one booster";
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")
+        << "if the use of a booster is reported twice, the player must lose only one booster";
 }
 
 TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
@@ -397,7 +400,7 @@ TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
     EXPECT_EQ(Main::player.coins(), 77);
 }
 
-TEST_F(PurchasedGold, IsCreditedOnceWithCurrentBonus) {
+TEST_F(PurchasedGold, IsAddedOnceWithCurrentBonus) {
     world.state("stock").set("coins", json(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
     world.state("stock").set("coins_time", json(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
     world.state("stock").set("packs", json(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
@@ -418,7 +421,7 @@ TEST_F(PurchasedGold, IsCreditedOnceWithCurrentBonus) {
         EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
-    world.state("stock").set("coins", Value::list()); // the server writes an empty record as a list
+    world.state("stock").set("coins", Value::list()); // no sales: the server sends an empty list instead of an empty record
     C::getStock();
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusOf("coins_pack_3"), 0);

@@ -23,7 +23,7 @@ protected:
     }
 
     GameServer server;
-    std::string told; // all outcomes in order
+    std::string told; // the names of all finished requests, with "+" for a success and "-" for a failure
 };
 
 using RequestQueue = Network;
@@ -44,7 +44,7 @@ TEST_F(RequestQueue, SendsRequestsOneAfterAnother) {
     EXPECT_EQ(server.names(), "first empty fault gateway broken dead last");
 }
 
-TEST_F(RequestQueue, RequestFailsIfItsHandlerThrows) {
+TEST_F(RequestQueue, RequestFailsIfItsResponseHandlerThrows) {
     goOnline();
     ServerLoader::getInstance().append(
         ServerLoader::createRequest(server.url(), {}), [](const std::string&, int) { throw std::runtime_error("no"); },
@@ -93,7 +93,7 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     send("login", needed);
     rt::app().pass(14);
     EXPECT_EQ(told, "first- ");
-    hangs = false; // the second request has already been sent
+    hangs = false; // the second request is already waiting for its response, so it still times out
     rt::app().pass(2);
     EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
     told.clear();
@@ -103,7 +103,9 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     EXPECT_EQ(told, "fifth- ");
     rt::app().pass(8);
     told.clear();
-    hangs = false; // the game does not know yet; a request that cannot be created tells nothing about the server
+    hangs = false;
+    // After two timeouts in a row, each failure of this server would also end the requests that are still waiting. But the next
+    // request fails because it cannot be created. This is no failure of the server, so the login must still be sent.
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
@@ -111,7 +113,8 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     EXPECT_EQ(told, "login+ ");
 }
 
-// The handler of a failed request may log in the next player, who must not receive the previous player's remaining failures.
+// The error handler of a request may log in another player. Before that, the failures of all other requests must be reported,
+// because these requests belong to the first player.
 TEST_F(RequestQueue, AllFailuresAreReportedBeforeTheNextLogin) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
@@ -143,7 +146,7 @@ TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, StatusIsReportedAtOnceWithoutAServer) {
+TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutAServer) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -191,7 +194,7 @@ TEST_F(NetworkStatus, DeviceSleepIsNotReportedAsAnOutage) {
     EXPECT_EQ(answer, "+");
 }
 
-TEST_F(NetworkStatus, ChangeInBackgroundIsReportedOnReturn) {
+TEST_F(NetworkStatus, ConnectionLossInBackgroundIsReportedOnReturn) {
     goOnline();
     int told = 0;
     rt::Owner listener;

@@ -18,7 +18,7 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // The guest's save with `life` lives, last updated `secondsAgo`.
+    // Returns the guest's save, with this number of lives. The next life has been refilling for `secondsAgo` seconds.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -45,8 +45,8 @@ TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
     for (const Case& each : {Case{2, 4000, 4, 500}, {3, 4000, 5, 0}, {3, 1000, 3, 500}, {3, -600, 3, 1500}, {5, 100, 5, 0}}) {
         const std::int64_t before = left(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
         const Value user = Connection::load()["user"];
-        EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives, " << each.secondsAgo;
-        EXPECT_EQ(user["my_time"].integer(), each.timeLeft) << each.life << " lives, " << each.secondsAgo;
+        EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives, " << each.secondsAgo << " seconds ago";
+        EXPECT_EQ(user["my_time"].integer(), each.timeLeft) << each.life << " lives, " << each.secondsAgo << " seconds ago";
         EXPECT_EQ(user["life_time"].longInteger(), before + (each.secondsAgo == 4000 ? 3000
                                                              : each.secondsAgo < 0   ? each.secondsAgo
                                                                                      : 0));
@@ -56,14 +56,15 @@ TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
 TEST_F(SavedProgress, LifeTimerUsesServerClock) {
     left(5, 700);
     Connection::parseResponse(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
-                                             {"timestamp", rt::wallClock() + 3600}})); // the device's clock is an hour late
+                                             {"timestamp", rt::wallClock() + 3600}})); // the server's clock is an hour ahead
     rt::app().pass(499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
     rt::app().pass(1);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 
     Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 5, "max_life": 5}})"));
-    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})")); // without the time until the next life
+    Connection::parseResponse(
+        *rt::json::parse(R"({"user": {"life": 4}})")); // this response does not contain the time until the next life
     rt::app().pass(1499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
 }
@@ -82,7 +83,8 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// The valid ranges are repeated here on purpose: the game's own checks would hide their errors.
+// This test contains the valid range of each value again. If it used the ranges in `SaveRecord`, it would not notice a wrong
+// range.
 TEST_F(SavedProgress, SaveStaysValidAfterInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
@@ -147,7 +149,7 @@ TEST_F(SavedProgress, WorksWithDeviceClockDecadesAhead) {
     EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 
-TEST_F(SavedProgress, KeepsHighestCountOfLevelStarts) {
+TEST_F(SavedProgress, HigherNumberOfLevelStartsIsKept) {
     for (const int level : {1, 1, 3}) User().addLevelToPlayed(level);
     User player;
     player.level_played = Connection::load()["user"]["level_played"];
@@ -158,7 +160,7 @@ TEST_F(SavedProgress, KeepsHighestCountOfLevelStarts) {
     EXPECT_EQ(Connection::load()["user"]["level_played"], Value::list({0, 4, 0, 3}));
 }
 
-TEST_F(SavedProgress, SaveWithMissingLevelsIsRefused) {
+TEST_F(SavedProgress, SaveWithFewerLevelsIsRejected) {
     Connection::load();
     const auto record = [](Value levels, int level) {
         return Value::record({{"levels", std::move(levels)}, {"user", Value::record({{"level", level}, {"life", 5}})}});
@@ -171,11 +173,11 @@ TEST_F(SavedProgress, SaveWithMissingLevelsIsRefused) {
     EXPECT_EQ(Connection::load()["levels"].size(), 2u);
 }
 
-TEST_F(SavedProgress, LastSavedStateIsLoadedAfterAKill) {
+TEST_F(SavedProgress, LastSavedProgressIsLoadedAfterCrash) {
     left(3, 0);
     Connection::load("vkm")["user"].set("coins", 70);
     Connection::save(Connection::load("vkm"), "vkm");
-    Connection::load()["user"].set("coins", 999); // not saved
+    Connection::load()["user"].set("coins", 999); // this change is lost, because nothing saves it
     rt::closeStores();
     EXPECT_EQ(Connection::load()["user"]["coins"].integer(), 30);
     EXPECT_EQ(Connection::load("vkm")["user"]["coins"].integer(), 70);
@@ -187,7 +189,7 @@ TEST_F(SavedProgress, StoredPhotoWithWrongSizeIsIgnored) {
     rt::Bitmap picture(3, 2);
     picture.fillRect({1, 0, 1, 1}, 0xFF8040);
     Connection::savePhoto(picture);
-    rt::closeStores(); // read again from the disk
+    rt::closeStores(); // the game must load the photo from the disk again
     ASSERT_TRUE(Connection::getPhoto());
     EXPECT_EQ(Connection::getPhoto()->read(0, 0, 3, 2), picture.read(0, 0, 3, 2));
     const Value photo = SharedManager::getSetting("as/photoSO", "photo");

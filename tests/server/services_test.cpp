@@ -67,12 +67,13 @@ TEST_F(GameServices, GiveAtMostFiveLivesADay) {
     };
     setLives(4);
     takeFromInbox("1112");
-    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u) << "only one gift and the wish must be accepted";
+    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u)
+        << "the game must accept only one of the three gifts, and the wish";
     EXPECT_TRUE(reads("Your lives are full") && reads("x1"));
     press("share_button");
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(Main::player.life, 5) << "the server must not remove the new life again";
+    EXPECT_EQ(Main::player.life, 5) << "the server's response must not remove the new life";
     setLives(0);
     takeFromInbox("11111");
     EXPECT_EQ(Main::player.life, 4);
@@ -105,7 +106,7 @@ TEST_F(PlatformServices, GameServicesModuleReportsInvalidCalls) {
         }
     };
     const rt::Bitmap icon(1, 1);
-    GP().init([] { FAIL() << "this device has no game services"; });
+    GP().init([] { FAIL() << "this callback must not be called, because the device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
         {Module::login, "OrvoGPGExtension is not inited"},

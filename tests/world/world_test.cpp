@@ -21,7 +21,7 @@ using rt::Value;
 
 namespace {
 
-struct TestServer : AroundALevel {
+struct SimulatedGameServer : AroundALevel {
     // Runs this player's game in a child process with its own storage. The world stays in the parent process.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
@@ -39,6 +39,8 @@ struct TestServer : AroundALevel {
     }
 };
 
+using ServerAddresses = SimulatedGameServer;
+
 std::string program(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").replace_filename(name); }
 
 std::string outputOf(const std::string& command) {
@@ -51,7 +53,7 @@ std::string outputOf(const std::string& command) {
 
 } // namespace
 
-TEST_F(TestServer, SavesProgressAndReportsFriends) {
+TEST_F(SimulatedGameServer, SavesProgressAndReportsFriends) {
     startLoggedIn({.level = 12, .gold = 77, .friends = 4});
     EXPECT_EQ(Main::player.level(), 12);
     EXPECT_EQ(Main::player.coins(), 77);
@@ -68,7 +70,7 @@ TEST_F(TestServer, SavesProgressAndReportsFriends) {
     EXPECT_EQ(Main::player.level(), 13);
 }
 
-TEST_F(TestServer, TakesNoLifeWhileAFrozenHeartLasts) {
+TEST_F(SimulatedGameServer, TakesNoLifeWhileFrozenHeartAmuletIsActive) {
     constexpr int day = 86400, heart = ShopListItems::AMULET_FROZEN_HEART;
     startLoggedIn({.level = 30, .friends = 0});
     world::give(me(), heart, 1);
@@ -83,7 +85,7 @@ TEST_F(TestServer, TakesNoLifeWhileAFrozenHeartLasts) {
     }
 }
 
-TEST_F(TestServer, RejectsAWrongSignature) {
+TEST_F(SimulatedGameServer, RejectsWrongSignature) {
     startLoggedIn();
     PellSocApi::auth_key = "418";
     Connection::startLevel(rt::Value::record());
@@ -92,7 +94,7 @@ TEST_F(TestServer, RejectsAWrongSignature) {
     EXPECT_NE(driver.texts().find("The signature is wrong."), std::string::npos);
 }
 
-TEST_F(TestServer, DeliversALifeToAnotherPlayer) {
+TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     const std::string ann = "111111", ben = "222222";
     world::join(world, {.id = ann, .level = 7, .friends = 0});
     world::join(world, {.id = ben, .level = 7, .friends = 1});
@@ -125,7 +127,7 @@ TEST_F(TestServer, DeliversALifeToAnotherPlayer) {
     });
 }
 
-TEST_F(TestServer, AddressComesFromServersFile) {
+TEST_F(ServerAddresses, AreReadFromChosenFile) {
     Value own = world.servers().copy();
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);
@@ -139,7 +141,7 @@ TEST_F(TestServer, AddressComesFromServersFile) {
     EXPECT_EQ(Main::player.level(), 7);
 }
 
-TEST(DriveTool, KeepsServerStateAndClockAfterKillingGame) {
+TEST(DriveTool, KeepsServerDataAndClockAfterKillingGame) {
     if (!std::filesystem::exists(program("drive"))) GTEST_SKIP() << "the driver is not built";
     const std::string script = R"(screen 270 480
         world on
