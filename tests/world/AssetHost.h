@@ -9,8 +9,8 @@
 #include <mutex>
 #include <string>
 
-// A local HTTP server for the game's assets. Its files can be changed while the game runs. The destructor restores the
-// previous AssetsLoader::settings().
+// A local HTTP server for the game's assets. Tests can change the files on this server while the game runs. The destructor
+// restores the previous AssetsLoader::settings().
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
@@ -25,7 +25,8 @@ public:
         versions_[archive] = version;
         serve(pathOf(archive), std::move(bytes));
     }
-    void cutInTheMiddle(const std::string& archive) { // truncates the response until the archive is published again
+    // From now on, the server sends only the first half of this archive. To end this, publish the archive again.
+    void cutInTheMiddle(const std::string& archive) {
         const std::lock_guard lock(mutex_);
         pages_[pathOf(archive)].cut = true;
     }

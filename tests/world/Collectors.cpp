@@ -1,6 +1,6 @@
 #include "world/World.h"
 
-// Servers that collect analytics, logs and push tokens. They accept everything; the world keeps the requests.
+// Simulates the servers that collect analytics, logs and push tokens. They accept every request.
 namespace world {
 namespace {
 

@@ -2,14 +2,14 @@
 #include "world/Modules.h"
 #include "world/People.h"
 
-// The device's Facebook module. The state "facebook" holds `session` (the id of the logged-in player) and the player's
-// `permissions`.
+// Simulates the device's Facebook module. The record `world.state("facebook")` contains `session`, which is the id of the
+// logged-in player, and the `permissions` that this player has granted.
 namespace world {
 namespace {
 
 Value problem(const char* why) { return Value::record({{"error", why}}); }
 
-// The session also ends when another player is the next to log in on this device.
+// The Facebook session ends as soon as a test calls `join` for another player.
 bool isOpen(World& world) {
     const Value session = world.state("facebook")["session"];
     return session.exists() && session.text() == nextLogin(world, "fbm");
@@ -40,7 +40,7 @@ void changePermissions(const ModuleCall& call) {
 
 void showDialog(const ModuleCall& call, const char* dialog, const std::string& recipients) {
     Value to = Value::list();
-    // an invitation's id ends with the friend's id
+    // The id may belong to an invitation, such as "invitation-200001". Then it ends with the friend's id.
     for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1));
     const bool done = call.outcome() == "ok" && isOpen(call.world);
     call.report(done                         ? "dialog_finished"
@@ -49,7 +49,8 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
                 Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
 }
 
-// Sends a real HTTP request, so that the call fails when the network or the peer is down.
+// Sends a real HTTP request, so that the call fails if there is no internet connection or if the simulated Facebook server is
+// down.
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];

@@ -3,7 +3,8 @@
 #include <cairo.h>
 #include <numbers>
 
-// The photos of the world's people: a head on a coloured background. The same id always gives the same photo.
+// Draws the photos of the simulated people. Each photo shows a head on a coloured background. The same person always has the same
+// photo.
 namespace world {
 namespace {
 

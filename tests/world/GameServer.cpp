@@ -29,7 +29,7 @@ bool isSigned(const Value& record) {
     return fields["sig"] == md5(text + keys::signing) || (mayLackKey && fields["sig"] == md5(text + "null"));
 }
 
-// Copies the player's offline progress into the account.
+// Copies the progress from an uploaded save into the account.
 void takeOver(Value account, const Value& save) {
     const Value user = save["user"];
     for (const auto& [name, value] : user.members())
@@ -38,7 +38,7 @@ void takeOver(Value account, const Value& save) {
         if (save[list].isList()) account.set(list, save[list]);
 }
 
-// The game server sends user ids as numbers, although they are texts in the accounts.
+// Changes the user ids in the JSON text from texts to numbers, because the real game server sends them as numbers.
 std::string withNumericIds(std::string json) {
     constexpr std::string_view member = R"("user_id":")";
     for (std::size_t at = 0; (at = json.find(member, at)) != json.npos;) {

@@ -4,21 +4,26 @@
 
 namespace world {
 
-// One correctly signed command to the game server. Offline progress that came with the command is already in the account.
+// One correctly signed command to the simulated game server. If the game has sent offline progress with the command, the account
+// already contains it.
 struct Call {
     World& world;
-    Value record; // parameters and common fields
+    Value record; // the parameters of the command, and the fields that all commands have
     std::string network, id;
-    Value account; // the caller's; for a guest: the account of the device on the network "no"
+    // The account of the player who has sent the command. Guests have one account for each device, on the network "no".
+    Value account;
     Value answer = Value::record();
 
     Value operator[](const char* parameter) const { return record[std::string_view(parameter)]; }
     Value accountOf(const std::string& other) const { return world::account(world, network, other); }
-    // copies these members of the account into the answer; items with a count of 0 are left out
+    // Copies these members of the account into the answer. The game does not receive boosters with a count of 0.
     void tell(std::initializer_list<const char*> members);
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
-    std::vector<Value> friendsAccounts() const; // friends in `friends_list` without an account are left out
-    bool isRefused() const;                     // true if the state "refused" has the value true for this command
+    // Returns the accounts of the friends in the parameter `friends_list`. Friends without an account are left out.
+    std::vector<Value> friendsAccounts() const;
+    // Returns true if the server must refuse this command because a test has called `world.state("refused").set(name, true)` with
+    // the command's name.
+    bool isRefused() const;
 };
 
 // A source file registers its commands with `const Commands commands{{"name", function}, ...};`. Several files may register
@@ -31,10 +36,11 @@ struct Commands {
     Commands(std::initializer_list<Command> commands);
 };
 
+// Sends a request from one player to another, for example for a life. The receiver's game shows the request as mail.
 void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
           int value = 1);
-// `content` maps names to amounts, for example {"seeds": 20, "booster_2": 1, "life": 1}. Gifts from the game itself have the
-// sender "0".
+// Sends a gift to a player. `content` contains the amount of each item, for example {"seeds": 20, "booster_2": 1, "life": 1}. If
+// the gift comes from the game itself, `from` is "0".
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
               int price = 0);
 

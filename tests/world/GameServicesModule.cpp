@@ -3,8 +3,9 @@
 
 #include <algorithm>
 
-// The device's game services. The state "game services" holds `player` (the player's id), `signed_in`, the best `scores`,
-// `achievements` and `events` by id, and the `inbox`, a list of {requestID, type} that tests fill.
+// Simulates the device's game services. Their data is in `world.state("game services")`: `player` (the player's id), `signed_in`,
+// `scores` (the best score for each leaderboard), `achievements`, `events`, and `inbox`. Tests fill the inbox with records
+// {requestID, type}.
 namespace world {
 namespace {
 

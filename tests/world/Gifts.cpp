@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Unopened gifts are in the account's `gifts`. The game learns what a gift contains when the player opens it.
+// Simulates gifts between players. The account's member `gifts` contains all gifts that the player has not opened yet. The server
+// tells the game what a gift contains only when the player opens the gift.
 namespace world {
 namespace {
 
@@ -20,7 +21,7 @@ void grant(const Value& account, const std::string& name, int amount) {
     if (name.starts_with("booster_")) add(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
 }
 
-// A gift that does not exist or is already open gives nothing.
+// Opens a gift and adds its content to the account. Does nothing if the gift does not exist or was already opened.
 void openGift(Call& call) {
     Value gifts = call.account["gifts"];
     if (!gifts.isList()) return tellGifts(call);

@@ -1,6 +1,6 @@
 #include "world/People.h"
 
-// Facebook's Graph API, called by the scripted module. An access token is a fixed prefix and its owner's id.
+// Simulates Facebook's Graph API, which the simulated Facebook module calls. Each access token ends with the id of its owner.
 namespace world {
 namespace {
 
@@ -70,7 +70,7 @@ Response graph(World& world, const Request& request) {
     const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
     if (!who.exists()) return failure("This id does not exist.");
     if (parts.size() == 1) return Response::json(profileOf(world, who, request.query["fields"]));
-    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // publishes news about the player
+    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // accepts posts about the player
     if (parts[1] == "picture") return Response::json(pictureOf(world, who));
     if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
     if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);

@@ -3,8 +3,9 @@
 
 #include <algorithm>
 
-// Starts, results and top lists of levels, and help for players who are stuck. The account of a stuck player has `jammed`.
-// `helped_by` is the friend whose help the player has not accepted yet.
+// Simulates the commands that start and end levels, that report the friends' results, and that help players who are stuck on a
+// level. If a player is stuck, the account has the member `jammed`. After a friend has helped, the account has the member
+// `helped_by` instead, until the player accepts the help.
 namespace world {
 namespace {
 
@@ -18,7 +19,8 @@ Value resultOf(const Value& account, int level) {
     return found == levels.items().end() ? Value() : *found;
 }
 
-// The results of the player and their friends, the best first. `top` is false if nobody has passed the level.
+// Returns the results of the player and the player's friends on this level, the best one first. If nobody has passed the level,
+// `top` is false.
 Value topOf(const Call& call, int level) {
     std::vector<Value> accounts = call.friendsAccounts();
     accounts.push_back(call.account);

@@ -9,20 +9,22 @@
 #include <thread>
 
 // An HTTP server on the loopback interface. Each connection has its own thread and stays open after a complete response.
-// `answer` gets the whole request and returns the bytes to send. If it returns an empty text, the client gets no response
-// until the server ends.
+// The function `answer` gets the whole request and returns the bytes to send. If `answer` returns an empty text, the client never
+// gets a response, and the connection stays open.
 class LoopbackServer {
 public:
-    static constexpr const char* hangUp = "\n"; // returned by `answer`: closes the connection without a response
+    // If `answer` returns this text, the server closes the connection without a response.
+    static constexpr const char* hangUp = "\n";
 
-    explicit LoopbackServer(std::function<std::string(const std::string& request)> answer, int port = 0); // 0: any free port
+    // If `port` is 0 or not free, the server uses another port that is free.
+    explicit LoopbackServer(std::function<std::string(const std::string& request)> answer, int port = 0);
     ~LoopbackServer();
 
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    // Forks the process after all connections are closed. Otherwise a mutex held by another thread would stay locked in the
-    // child.
+    // Forks the process after all connections are closed. If a thread held a mutex at this moment, the mutex would stay locked in
+    // the child process forever.
     pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-// Requests between friends. A request stays in the receiver's `mail_in` until the receiver accepts it.
+// Simulates requests between friends. A request stays in the member `mail_in` of the receiver's account until the receiver
+// accepts it.
 namespace world {
 namespace {
 
 enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
-constexpr int gold = 11;        // a SendItem with this `value` sends gold
-constexpr int lockTime = 86400; // seconds until a friend can be asked for the same again
+constexpr int gold = 11;        // a request of the type SendItem sends gold if its `value` is 11
+constexpr int lockTime = 86400; // seconds until the player can send the same kind of request to the same friend again
 
 void lockFriend(const Call& call, const std::string& friendId, int type) {
     const Value entry =
@@ -51,7 +52,8 @@ bool takeOut(Value list, const char* member, const std::string& other, int type)
     return true;
 }
 
-// A request that does not exist or was already accepted gives nothing.
+// Accepts a request and gives the player its content. If the request does not exist or was already accepted, the player gets
+// nothing.
 void accept(Call& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();

@@ -4,37 +4,43 @@
 
 namespace world {
 
-int lastLevel(); // the highest level in this build
+int lastLevel(); // returns the highest level of the game
 
-// A player whom `join` creates.
+// Describes a player for the function `join`.
 struct Player {
     std::string network = "fbm", id = "100000";
     int level = 1, gold = 30;
-    // friends who play: first the other players of this network, then 100001, 100002 ..., on levels near the player's
+    // Number of friends who play this game. Players for whom a test has already called `join` become friends first. The
+    // other friends are new players with the ids 100001, 100002 and so on. Their levels are near the player's level.
     int friends = 6;
-    int invitable = 3; // friends who do not play: 200001, 200002 ...
+    // Number of friends who do not play this game yet. Their ids are 200001, 200002 and so on.
+    int invitable = 3;
 };
 
-// Creates the player, their friends and all accounts. Existing accounts stay unchanged. This player is the next to log in on
-// their network.
+// Creates the player, the player's friends, and all their accounts. Existing accounts stay unchanged. When the game logs in to
+// this network the next time, it logs in as this player.
 void join(World& world, const Player& player);
-// the id of the player who logs in next; without an earlier `join`, creates a default Player
+// Returns the id of the player as whom the game will log in to this network: the last player for whom `join` was called. If there
+// is none, the function creates a player with the default values of `Player`.
 std::string nextLogin(World& world, const std::string& network);
 
-// The person's profile on the network: id, first_name, last_name, female, birthday {day, month, year}, online, plays, friends
-// (a list of ids). Absent if the id is unknown. The record is live: changes apply to the world.
+// Returns a person's profile on the social network. Its members are id, first_name, last_name, female, birthday {day, month,
+// year}, online, plays (true if the person plays this game) and friends (a list of ids). The value is absent if the id is
+// unknown. The record is no copy, so tests can change the profile.
 Value person(World& world, const std::string& network, const std::string& id);
 std::vector<std::string> friendsOf(const Value& person, World& world, const std::string& network, bool playing);
-std::string photoOf(const World& world, const Value& person); // the photo's URL
+std::string photoOf(const World& world, const Value& person); // returns the URL of the person's photo
 
-// The player's account at the game server; created if missing. Members: user, user_boosters, levels (all three as in a save),
-// mail_in, mail_out, friends_lock, user_lock, and what the commands add. The record is live. Its lives and the remaining time
-// of amulets are up to date.
+// Returns the player's account at the game server, and creates it if it does not exist. Its members are user, user_boosters and
+// levels (as in a save), mail_in, mail_out, friends_lock, user_lock, and everything that the commands add. The record is no copy,
+// so tests can change the account. Each call also updates the lives and the remaining time of the amulets.
 Value account(World& world, const std::string& network, const std::string& id);
 bool hasAccount(World& world, const std::string& network, const std::string& id);
-Value itemOf(const Value& account, int id); // the item's entry in user_boosters; created with the count 0 if missing
+// Returns the item's record in `user_boosters`. If there is none, creates it with a count of 0.
+Value itemOf(const Value& account, int id);
 void add(Value record, const char* member, std::int64_t amount);
-// a negative count removes lives; the result stays between 0 and the player's maximum
+// Adds lives to the account, or removes lives if `count` is negative. The number of lives stays between 0 and the player's
+// maximum.
 void addLives(const Value& account, int count);
 
 } // namespace world

@@ -1,6 +1,7 @@
 #include "world/GameServer.h"
 
-// The server stores a player's quests as the text that the game sent last, and returns it with the player's data.
+// Simulates how the game server stores quests. It keeps the last text that the game has sent, and returns this text with the
+// player's data.
 namespace world {
 namespace {
 

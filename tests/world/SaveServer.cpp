@@ -14,10 +14,13 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// A save uploaded from another device has a `stamp`. A device that has accepted this save sends the stamp back. The save
-// belongs to the first guest who uploads after it.
+// Stores the uploaded save. But if another device has uploaded a save before, returns that save, so that the player can choose
+// one.
+//
+// Saves from other devices contain a `stamp`. If the game uploads a save with the same stamp, the player has already chosen
+// the save from the other device. Such a save belongs to the guest who uploads a save next.
 Response save(World& world, const Fields& form, const Value& sent) {
-    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // the game server keeps the progress of accounts
+    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
     const bool isHis = !state.has("guest") || state["guest"] == guest;
@@ -26,7 +29,7 @@ Response save(World& world, const Fields& form, const Value& sent) {
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
     const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
-    putInto(account(world, "no", form[device]), sent); // the guest's commands to the game server use this account
+    putInto(account(world, "no", form[device]), sent); // the game server uses this account for the guest's commands
     return said("ok", 1);
 }
 

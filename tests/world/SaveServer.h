@@ -2,14 +2,16 @@
 
 #include "world/People.h"
 
-// The save server. Tests set its offers in the state "stock": `coins`, `coins_time`, `booster` and `settings` as the game reads
-// them, and `packs`. Tests can also make the server refund gold. For a player with an account, they set the amount in the
-// account's `refund`, and for a guest in `guest` of the state "refunds".
+// The simulated save server. Tests can set the sales that the server reports in `world.state("stock")`. Its members are `coins`,
+// `coins_time`, `booster`, `settings` and `packs`, in the format that the game reads.
+//
+// The server can also refund gold. For a guest, set the amount with `world.state("refunds").set("guest", amount)`. For a player
+// who is logged in, set the member `refund` of the account.
 namespace world {
 
-// Simulates that the guest has uploaded this save from another device. At the next upload, the player must choose one of the
-// two saves.
+// Simulates that the guest has uploaded this save from another device. When the game uploads its own save next, the player must
+// choose one of the two saves.
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet = true);
-Value guestCopy(World& world); // the guest's save that was uploaded last
+Value guestCopy(World& world); // returns the guest's save that was uploaded last
 
 } // namespace world

@@ -5,7 +5,8 @@
 namespace world {
 namespace {
 
-// Same format as data/servers.json, which supplies the settings that are missing here. "@" stands for the world's address.
+// The server settings for tests, in the format of data/servers.json. The game takes all other settings from that file. "@" stands
+// for the address of the simulated servers.
 constexpr const char* settings = R"({
   "version": "2",
   "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",
@@ -42,7 +43,7 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // this file is public and must not contain keys
+         // The real configuration file is public and contains no keys, so these members are missing in it.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},

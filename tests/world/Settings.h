@@ -1,6 +1,6 @@
 #pragma once
 
-// Made-up keys that the game and the stand-in servers share. They are useless anywhere else.
+// Invented keys that the game and the simulated servers share in tests. They are useless anywhere else.
 namespace world::keys {
 
 constexpr const char* signing = "417";

@@ -7,7 +7,8 @@
 #include <fstream>
 #include <sstream>
 
-// Gold and purchases. The prices come from the game's catalogue and from the state "stock".
+// Simulates the commands that change the player's gold, boosters and other items. The prices come from the game's catalogue. If
+// `world.state("stock")` contains a sale, the sale's prices are used instead.
 namespace world {
 namespace {
 
@@ -31,7 +32,7 @@ Value catalogue(const std::string& id) {
     return items[id];
 }
 
-// Returns the item's price and other terms in a special offer that is still running; absent if there is none.
+// Returns the price and the amount of this item in a special offer. The value is absent if no offer for the item is running.
 Value actionItem(World& world, const Value& id) {
     for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
         if (action["end_date"].longInteger() > World::now())
@@ -111,7 +112,7 @@ void openLocation(Call& call) {
     call.tell({"user"});
 }
 
-// Records that the player has asked friends for help on this level. Further requests on the same level change nothing.
+// Stores that the player has asked friends for help on this level. If the player asks again on the same level, nothing changes.
 void viralHelp(Call& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
@@ -119,7 +120,8 @@ void viralHelp(Call& call) {
     call.tell({"v_help"});
 }
 
-// The code of a reward link starts with the amount of gold. The link's signature is the code's MD5.
+// Gives the player the gold of a reward link. The link's code starts with the amount of gold, and its signature is the MD5 hash
+// of the code.
 void rewardLink(Call& call) {
     const std::string code = call["link_reward"].text();
     if (call["sig_reward"].text() != md5(code)) return;

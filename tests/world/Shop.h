@@ -4,7 +4,9 @@
 
 namespace world {
 
-void give(const Value& account, int item, int count); // gives an item of the game's catalogue, as if it were bought
-void giveWhatOpens(const Value& account, int level);  // gives the booster that is free when the player reaches this level
+// Adds an item of the game's catalogue to the account, as if the player had bought it.
+void give(const Value& account, int item, int count);
+// Adds the free booster that the player gets for reaching this level, if there is one.
+void giveWhatOpens(const Value& account, int level);
 
 } // namespace world

@@ -1,9 +1,11 @@
 #include "runtime/store/Files.h"
 #include "world/Modules.h"
 
-// The device's store. The state "orders" holds, by order id: order_id, product_id, receipt, and `finished` once the game has
-// finished the order. With the outcome "silent", a purchase is paid but never reported, as if the game had been killed
-// meanwhile.
+// Simulates the device's store. `world.state("orders")` contains a record for each paid order, with its `order_id`, `product_id`
+// and `receipt`. The member `finished` is true after the game has finished the order.
+//
+// If a test sets the result of a purchase to "silent", the player pays, but the store never tells the game. The same happens if
+// the game is killed during a payment.
 namespace world {
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// The mini-game's tournament. Each round begins when the previous round ends. A logged-in player competes with friends (list
-// `top`), a guest with made-up names (list `names`). The state "tournament" may override values of `config`.
+// Simulates the tournament of the mini-game. A player who is logged in competes with friends, and a guest competes with invented
+// players. Tests can change the values that the function `config` returns: set them in `world.state("tournament")`.
 namespace world {
 namespace {
 
@@ -28,8 +28,9 @@ Value config(World& world) {
     return all;
 }
 
-// The account's tournament data: stars, free_games, the times next_games and round_ends, and `playing` while a game is
-// running.
+// Returns the account's data about the tournament: `stars`, `free_games` (the number of free games that are left today),
+// `next_games` and `round_ends` (the times when new free games and the next round begin), and `playing` (true while a game is
+// running).
 Value standing(Call& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
     Value his = call.account["miner"];
@@ -71,7 +72,8 @@ void tellTop(Call& call) {
     call.answer.set("miner_data", data);
 }
 
-// Gives the player the prize for their place. Absent if the player has no stars or the place wins nothing.
+// Gives the player the prize for their place and returns a record that describes the prize. The value is absent if the player has
+// no stars, or if there is no prize for this place.
 Value handPrize(Call& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });

@@ -1,8 +1,10 @@
 #include "world/People.h"
 
-// Checks the receipts of purchases. A receipt is valid if the store issued it for this order, see the state "orders". If the
-// player has bought gold, the game itself adds the gold and sends it with its save. If the player has bought a spin of the
-// wheel, this server adds the spin to the account, because the server also chooses the prize.
+// Simulates the server that checks the receipts of purchases. A receipt is valid if the simulated store has created it for the
+// same order.
+//
+// After the check, the game itself adds bought gold to the save. But a bought spin of the wheel of fortune is added to the
+// account by this server, because the server also chooses the prize.
 namespace world {
 namespace {
 

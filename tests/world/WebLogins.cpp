@@ -8,7 +8,7 @@
 namespace world {
 namespace {
 
-constexpr double pageTime = 100; // ms that the scripted view stays on a page
+constexpr double pageTime = 100; // milliseconds until the simulated player chooses a link on a page
 
 std::string between(const std::string& text, const std::string& before, const char* after) {
     const std::size_t found = text.find(before), from = found + before.size();

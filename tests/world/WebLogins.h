@@ -5,13 +5,14 @@
 // Shared code for the login pages and APIs of VK, OK and Mail.ru.
 namespace world {
 
-// Adds the token to the state "tokens", with its network, its owner's id and the time when it was `issued`. Every token
-// contains the word "secret", so that tests can search the log for leaked tokens.
+// Creates an access token for a person. All tokens are stored in `world.state("tokens")`. Every token contains the word "secret",
+// so that tests can search the game's log for leaked tokens.
 std::string issueToken(World& world, const std::string& network, const std::string& id);
-// the person who owns the token; absent if the token is invalid
+// Returns the profile of the person who owns the token. The value is absent if the token is invalid.
 Value ownerOf(World& world, const std::string& network, const std::string& token);
 
-// A page with the links "ok" and "cancel". A link with an empty address is left out.
+// Returns a page with two links, whose HTML ids are "ok" and "cancel". `ok` and `cancel` are their addresses. If an address is
+// empty, the page does not contain the link.
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel);
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);
@@ -19,7 +20,8 @@ Response loginPage(World& world, const std::string& network, const std::string& 
 Value idsOfFriends(World& world, const std::string& network, const Value& person, bool onlyPlaying);
 Value profilesOf(World& world, const std::string& network, const std::string& ids,
                  Value (*own)(const World&, const Value& person));
-std::string birthdayOf(const Value& person, const char* form); // {0} day, {1} month, {2} year
+// In the text `form`, {0} stands for the day, {1} for the month and {2} for the year.
+std::string birthdayOf(const Value& person, const char* form);
 Value errorRecord(int code, const char* message);
 
 } // namespace world

@@ -1,9 +1,14 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// The wheel of fortune. One spin per day is free. More spins cost gold or use up the account's "paid_spins". The state "wheel"
-// may hold `price` (0: spins are not sold for gold), `next` (the index of the next prize) and `action`. `action` is a special
-// offer with better prizes: true, or a record with min_level and fails.
+// Simulates the wheel of fortune. One spin per day is free. For more spins, the player pays gold, or money (`paid_spins` in the
+// account).
+//
+// Tests can set these members of `world.state("wheel")`:
+// - `price`: the price of a spin in gold; 0 if the player cannot pay with gold
+// - `next`: the index of the next prize
+// - `action`: true if there is a special offer with better prizes. Instead of true, `action` can be a record with `min_level`
+//   (the lowest level of a player who gets the offer) and `fails` (how often the player must have lost the same level).
 namespace world {
 namespace {
 
@@ -43,8 +48,8 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// Returns the index of the prize for the next spin. It depends only on the player and on the number of the spin, so that tests
-// get the same prizes every time. The player never wins lives that would exceed their maximum.
+// Returns the index of the prize for the next spin. Unless a test has set the prize, it depends on the player and on the number
+// of the spin, so that a test gets the same prizes in every run. The player never wins more lives than the account can hold.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
@@ -80,8 +85,8 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// A player who cannot pay gets no prize. This also happens if the response to a free spin was lost and the game repeats the
-// request, because the free spin is used up.
+// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize. If the response to a free
+// spin was lost, the game repeats the request, but gets no prize, because the free spin is already used up.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));

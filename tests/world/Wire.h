@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Encodes and decodes requests and responses. This uses none of the game's own code, because the same bug on both sides would
-// stay unnoticed.
+// Encodes and decodes requests and responses. Hashes, Base64 and URL encoding come from other libraries than in the game, because
+// tests would not notice a bug that the game and the simulated servers share.
 namespace world {
 
 using rt::Value;
@@ -16,28 +16,30 @@ using rt::Value;
 std::string md5(std::string_view bytes);
 std::string toBase64(std::string_view bytes);
 std::string fromBase64(std::string_view text);
-std::string escaped(std::string_view text); // URL-encoded
-Value parsed(std::string_view json);        // absent if the text is not valid JSON
+std::string escaped(std::string_view text); // returns the text in URL encoding
+Value parsed(std::string_view json);        // returns an absent value if the text is not valid JSON
 std::vector<std::string> split(std::string_view list, char separator = ',');
 
-// The fields of a query string or a form, in their original order.
+// The fields of a URL's query or of a form, in their original order.
 struct Fields {
     std::vector<std::pair<std::string, std::string>> all;
 
     static Fields of(std::string_view encoded);
     bool has(std::string_view name) const;
     std::string operator[](std::string_view name) const; // empty if the field is missing
-    std::string names() const;                           // separated by spaces
-    // Returns all fields that are not in `except` as "name=value", sorted and joined. Signatures are computed over this text.
+    std::string names() const;                           // returns the names of all fields, separated by spaces
+    // Returns the text that is signed: all fields except those in `except`, in the form "name=value", sorted, without separators.
     std::string signedText(std::initializer_list<std::string_view> except) const;
 };
 
 struct Request {
     std::string method, path, body;
     Fields query, form;
-    std::string peer; // the server that was asked: "game", "save", "vk" ...
-    std::string name; // the field `command`, else the query's `method`, else the last part of the path
-    Value record;     // the decoded data of a command to the game server
+    std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
+    // For a command, the form's field `command`. For other requests, the query's field `method`. If there is no such field, the
+    // last part of the path.
+    std::string name;
+    Value record; // for a command to the game server: its decoded data
 
     static Request of(const std::string& bytes);
 };
@@ -47,10 +49,13 @@ struct Response {
     int status = 200;
     std::string type = "text/plain; charset=utf-8";
     std::string location;
-    std::optional<std::string> raw; // bytes to send instead of the other members; empty: the client never gets a response
+    // If `raw` is set, the server sends these bytes instead of the other members. If `raw` is an empty text, the client never
+    // gets a response.
+    std::optional<std::string> raw;
 
     static Response json(const Value& value);
-    static Response toCommand(const std::string& json) { return {toBase64(json)}; } // encoded like the game server's answers
+    // Returns a response to a command. The game server encodes these responses in Base64.
+    static Response toCommand(const std::string& json) { return {toBase64(json)}; }
     static Response page(const std::string& html) { return {html, 200, "text/html; charset=utf-8"}; }
     static Response redirect(const std::string& to) { return {.status = 302, .location = to}; }
     std::string bytes() const;

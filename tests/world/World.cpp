@@ -118,7 +118,7 @@ std::string World::serve(const std::string& bytes) {
     case Condition::Up:
     case Condition::Late: break;
     case Condition::Down: return LoopbackServer::hangUp;
-    case Condition::Silent: return Response{"", 503}.bytes(); // never delivered, because delayOf() is infinite
+    case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
     case Condition::Nonsense: return nonsense().bytes();
     case Condition::Fault: {
         const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
@@ -148,7 +148,7 @@ Response World::respond(const Route* route, const Request& request) {
     return route ? route->answer(*this, request) : Response{"There is no such page.", 404};
 }
 
-// Returns a different kind of invalid response each time.
+// Returns a different kind of invalid response in each call.
 Response World::nonsense() {
     const std::string wrongKinds = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
     const std::string kinds[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",

@@ -12,70 +12,82 @@ namespace world {
 
 class World;
 
-// A page or API of one server (a "peer"). A source file registers its pages with `const Routes routes{{...}, ...};`.
+// A page or API of a simulated server. A source file registers its pages with `const Routes routes{{...}, ...};`.
 struct Route {
-    const char* peer;
-    const char* path; // a path that ends in "/" matches everything below it
+    const char* peer; // the name of the server, for example "game" or "vk"
+    const char* path; // a path that ends in "/" matches all paths that begin with it
     Response (*answer)(World& world, const Request& request);
-    const char* field = nullptr; // if set: only forms with this field match; needed where two peers share a path
+    // If `field` is set, the route matches only forms that contain this field. Two servers can then use the same path.
+    const char* field = nullptr;
 };
 struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// The condition of a peer. Delays count in game time, so a busy machine causes no timeouts. Under Cut and Slip, the game sees
-// an error, but the server has carried out the request. Under the other failing conditions, it has not.
+// The condition of a simulated server. Delays are measured in game time, so a busy computer causes no timeouts.
+//
+// If the condition is `Cut` or `Slip`, the server carries out the request, but the game sees an error. The same happens if the
+// condition is `Late` and the game does not wait long enough. In the other failing conditions, the server does not carry out the
+// request.
 struct Condition {
     enum Kind {
         Up,
-        Down, // the connection is closed without a response
-        // the response comes after `seconds` of game time, if the game waits that long; the request is carried out at once
-        Late,
-        Silent,   // no response, until the game's timeout
+        Down,     // the server closes the connection without a response
+        Late,     // the response arrives after `seconds` of game time
+        Silent,   // the server never responds, so the request ends with a timeout
         Cut,      // the response is truncated
         Nonsense, // the response is invalid
-        Fault,    // status 500 with JSON
-        Refusal,  // status 200 with the word "error", a record with an `error`, or an empty body
-        Slip      // status 500 with the correct response
+        Fault,    // the response has the status 500 and contains JSON, but no data
+        Refusal,  // the response is the word "error", a record with the member `error`, or empty; its status is 200
+        Slip      // the response is correct, but has the status 500
     } kind = Up;
     double seconds = 0;
 };
 
-// All servers that the game talks to, on one port of this machine. Each connection has its own thread, but requests are
-// handled one at a time, under the world's lock. Tests may use the state while the game has no pending request.
+// Simulates all servers that the game talks to, on one port of this computer. Each connection has its own thread, but the world
+// handles one request at a time. Tests may use the world's state only while the game is not waiting for a response.
 class World {
 public:
     using Script = std::function<Response(const Request&)>;
 
     explicit World(const Value& saved = {});
     ~World();
-    Value saved() const; // the whole state and the port
+    Value saved() const; // returns the whole state and the port, for the constructor of the next World
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
-    // The game's server settings with the addresses of this world. The world also serves them as the game's remote
-    // configuration. Changes to the returned record apply to the world.
+    // Returns the game's server settings, with the addresses of the simulated servers. The game also loads these settings as its
+    // remote configuration. The record is no copy, so tests can change the settings.
     Value servers();
     static std::int64_t now(); // seconds since 1970, by the device's clock
 
-    Value state(const std::string& concern); // empty at first; changes to the record apply to the world
+    // Returns the data about one topic, such as "orders". The record is empty at first. It is no copy, so tests can change the
+    // data.
+    Value state(const std::string& concern);
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
 
-    void set(Condition condition, const std::string& peer = {}); // empty peer: all peers
+    // Sets the condition of the server `peer`, or of all servers if `peer` is empty.
+    void set(Condition condition, const std::string& peer = {});
     Condition condition(const std::string& peer) const;
-    // Replaces the normal response to requests with this name. A call without a script restores the normal response.
+    // Replaces the normal response to all requests with this name. To restore the normal response, call the function without
+    // `script`.
     void script(const std::string& name, Script script = {});
     void script(const std::string& name, const Response& response);
     void answer(const std::string& command, const std::string& json) { script(command, Response::toCommand(json)); }
 
-    // All received requests, also the failed ones, except for connectivity probes. `peers` is separated by commas; empty: all.
+    // Returns all requests that these servers have received, even if the server has failed to respond. `peers` contains the names
+    // of the servers, separated by commas. If `peers` is empty, returns the requests to all servers. The game's regular checks of
+    // the internet connection are never included.
     std::vector<Request> requests(const std::string& peers = {}) const;
-    std::string heard(const std::string& peers = {}) const; // the names of these requests, separated by spaces
-    // the last request with this name; an empty Request if there is none
+    // Returns the names of the same requests, separated by spaces.
+    std::string heard(const std::string& peers = {}) const;
+    // Returns the last request with this name, or an empty Request if there is none.
     Request last(const std::string& name) const;
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // handles one raw HTTP request and returns the raw response
-    pid_t fork() { return server_.fork(); }      // for a game in a child process; the world keeps running in the parent
+    // Creates a child process in which a test can run the game. The world stays in the parent process and serves the game from
+    // there.
+    pid_t fork() { return server_.fork(); }
 
 private:
     Response respond(const Route* route, const Request& request);
@@ -84,7 +96,7 @@ private:
 
     mutable std::recursive_mutex mutex_;
     Value state_, servers_;
-    std::map<std::string, Condition> conditions_; // by peer; "" applies to all peers that are not listed
+    std::map<std::string, Condition> conditions_; // by server name; the entry "" applies to all other servers
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
     std::size_t nonsenses_ = 0, faults_ = 0;

@@ -3,7 +3,7 @@
 #include "server/Connection.h"
 #include "social/mail/MailDialog.h"
 
-// A simple example. README.md describes what else the world can do.
+// An example of a test with simulated servers. README.md describes everything that these servers can do.
 using namespace hollyfen;
 
 namespace {
@@ -13,10 +13,10 @@ struct ExampleTest : AroundALevel {};
 } // namespace
 
 TEST_F(ExampleTest, AcceptedMailAddsALife) {
-    startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // or startAsGuest(12); both end on the menu
-    world::post(world, "fbm", "100001", player.id, 6);       // friends have the ids 100001, 100002 ...
-    me()["user"].set("life", 2);                             // changes the player's account at the server
-    Connection::up();                                        // makes the game reload the account
+    startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // starts the game and waits until the menu is open
+    world::post(world, "fbm", "100001", player.id, 6);       // the friend with the id 100001 sends the player a life
+    me()["user"].set("life", 2);                             // changes the player's account at the simulated game server
+    Connection::up();                                        // makes the game load the account from the server again
     goToMap();
     world.forgetRequests();
     driver.press("btnMail");

@@ -22,12 +22,13 @@ using rt::Value;
 namespace {
 
 struct SimulatedGameServer : AroundALevel {
-    // Runs this player's game in a child process with its own storage. The world stays in the parent process.
+    // Runs the game of one player in a child process with its own storage. The simulated servers stay in the parent process, so
+    // several players can use them one after another.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
             int status = -1;
             waitpid(game, &status, 0);
-            ASSERT_EQ(status, 0) << "exit status of the game of " << id;
+            ASSERT_EQ(status, 0) << "the game of player " << id << " must end without a failure";
             return;
         }
         driver.options.storage += "/" + id;
@@ -132,7 +133,8 @@ TEST_F(ServerAddresses, AreReadFromChosenFile) {
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);
     std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "referrer=letter"};
-    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error) << "the file does not exist yet";
+    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error)
+        << "the game must refuse to start if the file with the addresses does not exist";
     std::ofstream(arguments[1]) << rt::json::write(own);
     driver.preparations.push_back([&] { Deployment::choose(arguments); });
     startLoggedIn({.level = 7});
