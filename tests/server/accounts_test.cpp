@@ -610,8 +610,8 @@ TEST_F(SaveConflicts, ChosenServerSaveReplacesLocalSave) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// An account has already received the guest's progress, and the save on this device says so. The save from the other device does
-// not.
+// The save on this device contains a note that an account has already received the guest's progress. The save from the other
+// device does not contain this note. The game must still not add the progress again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "vkm", .id = "1"});

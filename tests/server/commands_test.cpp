@@ -194,7 +194,7 @@ TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
     const auto commands = server.commands();
     ASSERT_EQ(server.names(), "auth up up addLock addLock");
     EXPECT_FALSE(commands[1].record.has("save"))
-        << "the first command must only ask for the server's data, because another device may have changed them";
+        << "the first command must only ask for the server's data, because another device may have changed it";
     const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);

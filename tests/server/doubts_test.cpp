@@ -42,7 +42,7 @@ struct SaveSynchronization : AccountTest {
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
-    // The game server responds to the next such command with `answer`, and to later ones as usual.
+    // Makes the game server respond to the next such command with `answer`. Later commands get normal responses.
     void answerOnce(const std::string& command, const std::string& answer) {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
@@ -71,8 +71,8 @@ struct SaveSynchronization : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // The player wins this level offline, but the game is closed before it shows the results. Then the player continues on a
-    // tablet, which changes the account at the server. Finally the player logs in on this device again.
+    // The player wins a level offline, but the game is closed before it shows the results. Then the player continues on a tablet,
+    // which changes the account at the server. Finally the player logs in on this device again.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -199,8 +199,8 @@ TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromPreviousPlayer) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
-// The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must restore one
-// of them.
+// The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
+// booster back.
 TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -231,7 +231,7 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptAfterFailedTransfer) {
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.set(save, peer);
-        Connection::load("no")["user"].remove("uid"); // makes this login count as the guest's first one
+        Connection::load("no")["user"].remove("uid"); // makes this login count as the guest's first login
         connect("vkm");
         connect("no");
         world.set({Condition::Up});
@@ -300,7 +300,7 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The older version of the game stored a flag if the server did not know all progress. It did not store what the server knew.
+// Before the update, the game only stored a flag if the server did not know all progress. It did not store what the server knew.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -323,7 +323,7 @@ TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// The server sends a wrong purchase time (`buyTime`) for the first amulet, and none for the second one.
+// The server reports a wrong purchase time (`buyTime`) for the old amulet, and no purchase time for the new amulet.
 TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -383,8 +383,8 @@ TEST_F(SaveSynchronization, WinReturnsLifeAfterLogout) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
-// The player uses a booster and logs out. The game could not report the use, because the server had refused the request before
-// it. The booster must not be deducted from the next player.
+// The player uses a booster and logs out. The game could not report the use, because the server had refused the previous request.
+// The booster must not be deducted from the next player.
 TEST_F(SaveSynchronization, NextPlayerKeepsBoostersAfterRefusedRequest) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -417,8 +417,8 @@ TEST_F(SaveSynchronization, MiniGameStarsAreKeptAfterRefusedRequest) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// The player starts the mini-game twice. The first start is the last free one of the day, the second one costs gold. Both
-// responses are lost.
+// The player starts the mini-game twice. The first game is the last free game of the day, the second game costs gold. The
+// server's responses to both starts are lost.
 TEST_F(SaveSynchronization, GoldForUnconfirmedMiniGameIsRefunded) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
@@ -501,8 +501,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedIfServerNeverReportsGold) {
     EXPECT_EQ(gold(), 600);
 }
 
-// The player buys a booster and then gold. The server sells the booster, but its response is lost, and it does not know of the
-// gold.
+// The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
+// about the gold.
 TEST_F(SaveSynchronization, BoughtGoldIsKeptAfterLostResponse) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
@@ -574,7 +574,7 @@ TEST_F(SaveSynchronization, RewardsFromTwoDevicesAreAdded) {
     EXPECT_EQ(gold(), 530);
 }
 
-// The older version of the game stored the server's last known data as a single record, the new version stores a list of records.
+// Before the update, the game stored the server's last known data as a single record. Now it stores a list of records.
 TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);

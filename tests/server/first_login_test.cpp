@@ -154,7 +154,8 @@ TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
     EXPECT_EQ(world.heard("game"), "");
 }
 
-// The Facebook session on the device changes to another player while the game still waits for the first player's account.
+// The Facebook session on the device changes to another player while the game still waits for the response to the first player's
+// login.
 TEST_F(FirstLogin, DoesNotAddGoldToNextPlayersAccount) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
@@ -344,7 +345,7 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The older version of the game stored a flag if the server did not know all progress. It did not store what the server knew.
+// Before the update, the game only stored a flag if the server did not know all progress. It did not store what the server knew.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

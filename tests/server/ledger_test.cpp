@@ -58,8 +58,8 @@ constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopList
 // The devices that are checked at the end of a run, in this order. First both devices upload their changes. Then device 0 is
 // checked again, because it must also receive the changes of device 1.
 constexpr int audits[] = {0, 1, 0};
-// The duration of a sale. It is longer than the delay of any response, because the game's clock may lag behind the server's clock
-// by this delay.
+// The duration of a sale. The game's clock may lag behind the server's clock by the delay of a response, so the sale must be
+// longer than this delay.
 constexpr int saleSeconds = 10;
 // What each device buys. No other change of an account has the same amount of gold or boosters, because the game recognises its
 // own changes in the server's data only by their amounts.
@@ -150,7 +150,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // Before the player logs out, the account must have received the guest's progress. Otherwise the guest could change it.
+        // Before the player logs out, the account must have received the guest's progress. Otherwise the guest could play on and
+        // change this progress.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -262,10 +263,11 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        for (const auto& [account, book] : books_.members()) // accounts that are receiving this guest's progress
+        // The change also reaches the accounts that are receiving this guest's progress.
+        for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    // Books a change of which the test does not know whether it counts.
+    // Records a change that may count or not, because its response may be lost.
     void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
@@ -288,7 +290,7 @@ private:
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // Books the gold of each confirmed order once, for the account that has paid.
+    // Records the gold of each confirmed order once, for the account that has paid.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
@@ -308,7 +310,7 @@ private:
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
         for (const char* const peer : {"game", "save", "verify"}) {
             world_.set(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
-            story_ += fmt::format("{} is {}; ", peer, int(world_.condition(peer).kind));
+            story_ += fmt::format("the server {} gets the condition {}; ", peer, int(world_.condition(peer).kind));
         }
     }
     void setOnline(bool on) {
@@ -337,8 +339,8 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        // The save server replaces the account's progress by the guest's. If the save server fails, the game adds the guest's
-        // gold to the account's gold.
+        // The save server replaces the account's progress by the guest's progress. If the save server fails, the game adds the
+        // guest's gold to the account's gold.
         if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
             doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
@@ -365,7 +367,7 @@ private:
         const auto own = AccountTest::item(goods_.item);
         const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
         const OwnedCall<> refused(&listener_, [this] { steps_.clear(); });
-        story_ += fmt::format("{} does {} ", present(), kind);
+        story_ += fmt::format("{} does action {} ", present(), kind);
         const Change start = [](Value state) { addLife(state, -1); };
         switch (kind) {
         case 0:
@@ -391,8 +393,9 @@ private:
         }
     }
 
-    // Returns the change of winning a level. Before the server has sent the account's data, the player plays a beginner's save
-    // and may win levels that the guest has already won. The account may then get the free booster of such a level twice.
+    // Returns the changes that the account gets if the player wins this level. Before the server has sent the account's data, the
+    // player plays a beginner's save and may win levels that the guest has already won. The account may then get the free booster
+    // of such a level twice.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
@@ -488,7 +491,7 @@ private:
         driver_.run(1);
         const bool drawn = wheel["spins"].integer() > before, seen = WheelOfFortunePopup::isOpen();
         const bool paysGold = drawn && world_.last("wheel").record["w_data"].text().find("buy") != std::string::npos;
-        story_ += fmt::format("{} spins {} for {}: {}{} ", owner, way, next, drawn, seen);
+        story_ += fmt::format("{} spins the wheel (payment {}, prize {}, drawn: {}, seen: {}) ", owner, way, next, drawn, seen);
         const Change won = [=](Value state) { gain(paysGold ? -price : 0)(state), prizes[next](state); };
         if (seen)
             steps_ = {won};
@@ -529,7 +532,7 @@ private:
         pressOnceItAnswers(takesOther ? "device2" : "device1");
         pressOnceItAnswers("btnSelect");
         if (takesOther) pass(3)(other), open(owner, other);
-        story_ += fmt::format("{} chooses {} ", owner, takesOther);
+        story_ += fmt::format("{} chooses the save of {} ", owner, takesOther ? "the other device" : "this device");
     }
 
     // The player wins a level, but the game is closed before it shows the results.
@@ -540,7 +543,7 @@ private:
         Connection::keepWin(level, 120);
     }
 
-    // Changes the account from another device, whose commands reach the server at once.
+    // Changes the account from another device. The server receives these changes immediately.
     void playElsewhere() {
         if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
         const int level = atServer(world_)["user"]["level"].integer();
@@ -553,7 +556,7 @@ private:
         book(present(), changes[which]);
         books_[present()]["open"].set(std::to_string(device_), wasOpen);
         share(present());
-        story_ += fmt::format("{} does {} elsewhere; ", present(), which);
+        story_ += fmt::format("another device makes change {} to {}; ", which, present());
     }
 
     // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
@@ -584,7 +587,7 @@ private:
         const Change given[] = {gain(20, 1), gain(0, 1), gain(500)};
         if (isTaken()) book(owner, given[kind]), share(owner);
         if (isTaken() && PellSocApi::isNO()) books_[owner].set("due", true);
-        story_ += fmt::format("{} takes {}: {}; ", owner, kind, isTaken());
+        story_ += fmt::format("{} takes a present of kind {} (received: {}); ", owner, kind, isTaken());
         if (kind == 2) account.remove("miner");
         Dialog::hideAll();
         driver_.run(1);
@@ -594,8 +597,8 @@ private:
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        for (const char* const choice : {"save", "guest"})
-            world_.state("guest copy").remove(choice); // ends an open save conflict
+        // If the player still has to choose between two saves, end this choice.
+        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();

@@ -18,7 +18,7 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // Returns the guest's save, with this number of lives. The next life has been refilling for `secondsAgo` seconds.
+    // Returns the guest's save after setting its number of lives. The next life has been refilling for `secondsAgo` seconds.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -63,8 +63,8 @@ TEST_F(SavedProgress, LifeTimerUsesServerClock) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 
     Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 5, "max_life": 5}})"));
-    Connection::parseResponse(
-        *rt::json::parse(R"({"user": {"life": 4}})")); // this response does not contain the time until the next life
+    // This response does not contain the time until the next life.
+    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})"));
     rt::app().pass(1499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
 }
@@ -83,8 +83,8 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// This test contains the valid range of each value again. If it used the ranges in `SaveRecord`, it would not notice a wrong
-// range.
+// This test repeats the valid range of each value instead of reading it from `SaveRecord`. Otherwise it would not notice if a
+// range in `SaveRecord` were wrong.
 TEST_F(SavedProgress, SaveStaysValidAfterInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,

@@ -36,8 +36,8 @@ struct Request {
     std::string method, path, body;
     Fields query, form;
     std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
-    // For a command, the form's field `command`. For other requests, the query's field `method`. If there is no such field, the
-    // last part of the path.
+    // For a command, `name` is the form's field `command`. For another request, `name` is the query's field `method`, or the last
+    // part of the path if there is no such field.
     std::string name;
     Value record; // for a command to the game server: its decoded data
 

@@ -112,7 +112,7 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     play(ann, [&] {
         Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
         goToMap();
-        EXPECT_EQ(Main::player.life, 0) << "no life has been sent yet";
+        EXPECT_EQ(Main::player.life, 0) << "the player must have no lives until the friend has sent one";
         driver.press("7");
         press<NoMoreLivesDialog>("ask_button");
         press<SendAskLifeRequestDialog>("friend_" + ben);
