@@ -345,7 +345,8 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// Before the update, the game only stored a flag if the server did not know all progress. It did not store what the server knew.
+// Before the update, the save contained a flag which said that the server did not know all progress. The save did not contain
+// what the server knew.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

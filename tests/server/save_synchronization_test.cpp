@@ -42,7 +42,7 @@ struct SaveSynchronization : AccountTest {
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
-    // Makes the game server respond to the next such command with `answer`. Later commands get normal responses.
+    // Makes the game server respond to the next command of this name with `answer`. Later commands get normal responses.
     void answerOnce(const std::string& command, const std::string& answer) {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
@@ -300,7 +300,8 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// Before the update, the game only stored a flag if the server did not know all progress. It did not store what the server knew.
+// Before the update, the save contained a flag which said that the server did not know all progress. The save did not contain
+// what the server knew.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
