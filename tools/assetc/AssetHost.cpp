@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Removes everything except non-empty texts, which are addresses, and removes secrets, whose names end in "key" or "secret".
-// Secrets must not be published, because anybody can read the files on the host. Empty addresses and switches must not be
-// published either, because the game prefers the published values to those in the file given with --servers.
+// Removes all settings that must not be published. Anybody can read the published settings, so they must not contain secrets,
+// whose names end in "key" or "secret". They must only contain server addresses, which are non-empty texts: the game prefers a
+// published setting to the same setting in the file that the option --servers names.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {
@@ -49,8 +49,8 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
     for (const fs::path& old : filesBelow(shelf, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);
 
-    // The list is written last, so that it never names a missing archive. The game compares the list's version first to see
-    // whether anything has changed.
+    // Write the list of archives last, so that it never names a missing archive. The list has its own version. If this version
+    // has not changed since the last update, the game downloads no archives.
     Ingredients all;
     for (const std::string& line : lines) all.add(device, line);
     writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",
@@ -61,7 +61,8 @@ void AssetHost::configure(const fs::path& servers) const {
     std::string error;
     std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
-    // If these addresses are missing, the game downloads its assets from this host and requests this file to test the connection.
+    // Do not publish these three addresses. Without them, the game downloads its assets from this host, and requests
+    // config_prod.json from this host to test the internet connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
     keepAddresses(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");

@@ -6,15 +6,17 @@
 
 namespace assetc {
 
-// The folder that serves as the asset host. It contains "config_prod.json" and, below data/VERSION/, a folder for each kind of
-// device with "version.xml" and one archive for each asset. The game unpacks the archives into its storage.
+// The folder from which the game downloads its assets. It contains the file "config_prod.json" with the addresses of the game's
+// servers. It also contains a folder data/VERSION/DEVICE/ for each kind of device. Such a folder contains a zip archive for each
+// atlas and each bitmap font, and the list "version.xml" of these archives. The game unpacks the archives into its storage.
 class AssetHost {
 public:
     AssetHost(fs::path folder, Marks marks) : folder_(std::move(folder)), marks_(std::move(marks)) {}
 
-    // `archives`: the files of each archive, by the archive's name. Each file is listed with the path that it gets on the device.
+    // Writes the archives for one kind of device, such as "AND_HD". `archives` contains the files of each archive, by the name of
+    // the archive. The key of a file is its path inside the archive.
     void publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const;
-    void configure(const fs::path& servers) const;
+    void configure(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
 
 private:
     fs::path folder_;

@@ -5,14 +5,14 @@
 
 namespace assetc {
 
-// An atlas that the game asks for by name, with the size of its pictures on devices with small screens.
+// An atlas that the game opens by its name.
 struct AtlasEntry {
     std::string name;
-    double smallScale = 0.5; // 1: small screens use the large pictures too
+    double smallScale = 0.5; // scale of the pictures for devices with small screens; 1: they use the large pictures
 };
 
-// All atlases that the game may open. Each must be on the asset host, even if it has no drawings yet: if a file is missing, the
-// game repeats its update forever.
+// Returns all atlases that the game may open. Each of these atlases must be on the asset host, even if it has no drawings yet. If
+// an atlas is missing on the host, the game may never start, because it downloads its assets again and again.
 std::vector<AtlasEntry> listedAtlases();
 
 } // namespace assetc

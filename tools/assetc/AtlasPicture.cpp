@@ -9,8 +9,9 @@ namespace assetc {
 
 namespace {
 
-// Each region gets a margin that repeats its edge pixels, because texture smoothing also reads the neighbouring pixels. The size
-// of a cell is a multiple of `square`, so that no pixel of the half-size and quarter-size mipmaps mixes two regions.
+// Each region gets a margin that repeats the region's edge pixels, because texture smoothing also reads the pixels around a
+// region. With its margin, each region is a multiple of `square` pixels wide and high. So no pixel of the half-size and
+// quarter-size mipmaps mixes the colours of two regions.
 constexpr int margin = 2, square = 4;
 
 } // namespace
@@ -19,7 +20,8 @@ AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, do
     : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height), density_(density) {}
 
 void AtlasPicture::trim() {
-    // Pixels up to this alpha count as transparent, because the edges of blurs are wide, but too faint to be seen.
+    // Pixels with this alpha or less count as transparent. Otherwise the wide edge of a blur, which is too faint to be seen,
+    // would take space on the texture.
     constexpr std::uint32_t invisible = 2;
     int left = pixels_.width(), top = pixels_.height(), right = 0, bottom = 0;
     for (int y = 0; y < pixels_.height(); ++y)
@@ -29,7 +31,7 @@ void AtlasPicture::trim() {
             top = std::min(top, y), bottom = y + 1;
         }
     empty_ = right == 0;
-    if (empty_) left = top = 0; // an empty frame of a clip keeps one pixel
+    if (empty_) left = top = 0; // keep one pixel of an empty picture, because a clip may contain empty frames
     // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
     left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
     top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());

@@ -8,23 +8,25 @@
 
 namespace assetc {
 
-// A region as it is copied to the texture: without its transparent borders, but it remembers its original size. All in pixels.
+// A picture that becomes a region of an atlas texture. trim() removes the transparent borders of the picture, but the atlas's
+// descriptor still contains the original size. All lengths are in pixels.
 class AtlasPicture {
 public:
-    // `width` and `height` may be fractions. `density`: 2 means twice as many pixels per unit as usual in this atlas.
+    // `width` and `height` are the exact size of the picture, before it was rounded up to whole pixels. If `density` is 2, the
+    // picture has twice as many pixels per game unit as usual in this atlas.
     AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
 
     void trim();
-    bool empty() const { return empty_; } // valid after trim()
+    bool empty() const { return empty_; } // true if trim() has found no visible pixel
     bool looksLike(const AtlasPicture& other) const;
-    Cell cell() const; // the space that it needs on the texture
+    Cell cell() const; // returns the size of the space that the picture needs on the texture
     void copyTo(rt::Bitmap& texture, const Cell& cell) const;
-    std::string describe(const Cell& cell) const; // its line in the atlas's descriptor
+    std::string describe(const Cell& cell) const; // returns the picture's line for the atlas's descriptor
 
 private:
     std::string name_;
     rt::Bitmap pixels_;
-    int left_ = 0, top_ = 0; // pixels that trim() removed
+    int left_ = 0, top_ = 0; // number of pixel columns and rows that trim() has removed at the left and at the top
     bool empty_ = false;
     double width_, height_, density_;
 };

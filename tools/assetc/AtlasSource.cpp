@@ -15,7 +15,7 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    std::vector<std::pair<std::string, double>> densities; // by region name or the beginning of a name
+    std::vector<std::pair<std::string, double>> densities; // the key is the name of a region, or the beginning of several names
     std::set<std::string> skipped;
 
     explicit Settings(const fs::path& file) {
@@ -49,7 +49,7 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         const auto drawing = std::make_shared<const Drawing>(files[i]);
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
-        if (name.filename() == "_") name.replace_filename(""); // the frames are named only by their number
+        if (name.filename() == "_") name.replace_filename(""); // the frames of "fly/_.svg" are called "fly/0001" and so on
         const fs::path keys = fs::path(files[i]).replace_extension(".clip.json");
         const auto clip = fs::exists(keys) ? std::make_shared<const Clip>(keys, *drawing) : nullptr;
         const double density = settings.density(name.string());
@@ -74,7 +74,8 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
                          drawing.width() * pixels, drawing.height() * pixels, density);
         drawn[i]->trim();
     });
-    std::set<const Drawing*> seen; // drawings with a visible frame; some frames of a clip may be empty
+    // All drawings that are visible in at least one region. Some frames of a clip may be empty, but not all of them.
+    std::set<const Drawing*> seen;
     for (std::size_t i = 0; i < drawn.size(); ++i)
         if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());
     for (const Region& region : regions_)
@@ -82,7 +83,8 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
             throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
-    // The pictures of fonts are not trimmed, because a font's descriptor counts from the corner of its picture.
+    // Do not trim the pictures of fonts, because the font's descriptor contains positions relative to the corner of the whole
+    // picture.
     for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).letters;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());
@@ -94,7 +96,7 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
     Made made;
     std::vector<AtlasPicture> pictures;
     std::vector<Cell> cells;
-    std::vector<std::size_t> cellOf; // by picture; equal frames of a clip share one cell
+    std::vector<std::size_t> cellOf; // for each picture, its index in `cells`; pictures that look alike share one cell
     Sheet sheet;
     while (true) {
         pictures = drawPictures(scale, made.shrunk);
@@ -111,7 +113,7 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
         sheet = arrange(cells, largest_);
         if (sheet.width) break;
         made.shrunk *= 0.95;
-        constexpr double least = 0.1; // letters do not shrink, so without a limit this loop might never end
+        constexpr double least = 0.1; // without this limit, the loop might never end, because the letters of fonts do not shrink
         if (made.shrunk < least)
             throw Fault(fmt::format("{}: the pictures do not fit on a texture with {} pixels per side", name_, largest_));
     }

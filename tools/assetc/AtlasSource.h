@@ -10,27 +10,28 @@
 
 namespace assetc {
 
-// A folder in art/atlases. All its pictures become regions of one texture.
+// A folder in art/atlases. All pictures in the folder become regions of one texture.
 class AtlasSource {
 public:
-    // `missing`: the drawing that is used if the atlas has no pictures yet.
+    // `fonts` are the bitmap fonts whose letters belong to this atlas. `missing` is a drawing that the atlas contains if it has
+    // no pictures of its own yet.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
-    std::size_t count() const { return regions_.size() + fonts_.size(); }
+    std::size_t count() const { return regions_.size() + fonts_.size(); } // number of regions
 
     struct Made {
         std::string texture, descriptor;
-        double shrunk = 1; // below 1: the pictures were drawn smaller to fit on the texture
+        double shrunk = 1; // a value below 1 is the scale to which the pictures were reduced, so that all fit on the texture
     };
-    Made draw(double scale) const;
+    Made draw(double scale) const; // `scale`: pixels per game unit
 
 private:
     struct Region {
         std::string name;
         std::shared_ptr<const Drawing> drawing;
-        std::shared_ptr<const Clip> clip; // null: the drawing without movement
-        int frame = 0;
-        double density = 1; // pixels per game unit, before scaling
+        std::shared_ptr<const Clip> clip; // null if the region shows the drawing without its animation
+        int frame = 0;                    // number of the clip's frame that the region shows
+        double density = 1;               // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 
     std::vector<AtlasPicture> drawPictures(double scale, double shrunk) const;

@@ -8,19 +8,20 @@ namespace assetc {
 
 class Drawing;
 
-// The key frames of an animated drawing: how its groups move, turn, grow and fade from frame to frame.
+// The animation of a drawing, read from the file REGION.clip.json. In each frame of the animation, the groups of the drawing can
+// be moved, turned, scaled and faded.
 class Clip {
 public:
     struct Pose {
-        std::string transform; // must be placed before the group's own transform
+        std::string transform; // insert this text before the value of the group's own attribute `transform`
         double opacity = 1;
     };
 
     Clip(const fs::path& file, const Drawing& drawing);
 
     int frames() const { return frames_; }
-    bool still() const { return still_; }                        // true if the unmoved drawing becomes a region too
-    const Pose* pose(const std::string& group, int frame) const; // null: the group does not move
+    bool still() const { return still_; } // true if the drawing without its animation also becomes a region
+    const Pose* pose(const std::string& group, int frame) const; // null if the clip never changes this group
 
 private:
     int frames_ = 0;

@@ -11,7 +11,9 @@ namespace assetc {
 
 namespace {
 
-constexpr unsigned blockSide = 4; // larger blocks save a third of the bytes, but are visible in skies and soft shadows
+// Side of an ASTC block in pixels. Blocks of 5 x 5 pixels would save a third of the bytes, but would be visible in skies and soft
+// shadows.
+constexpr unsigned blockSide = 4;
 
 void check(astcenc_error error) {
     if (error != ASTCENC_SUCCESS) throw Fault(std::string("A texture cannot be compressed: ") + astcenc_get_error_string(error));

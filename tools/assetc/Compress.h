@@ -6,6 +6,7 @@
 
 namespace assetc {
 
-std::string compress(const rt::Bitmap& picture); // returns an ASTC file; uses all cores; deterministic
+// Returns the picture as an ASTC file. The same picture always gives the same file. Compresses large pictures on all cores.
+std::string compress(const rt::Bitmap& picture);
 
 } // namespace assetc

@@ -15,7 +15,9 @@ namespace assetc {
 namespace {
 
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
-constexpr int widest = 520, widestLayout = 280; // larger pictures are shown smaller
+// Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
+constexpr int widest = 520, widestLayout = 280;
+// `onField` is the scale that the pieces have on the field of a level. `small` is a size in pixels.
 constexpr double onField = 0.5, small = 40;
 constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
 
@@ -39,7 +41,9 @@ void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     rt::TextFormat format{"Manrope", 13, chalk};
     format.weight = 600;
     format.wrap = false;
-    rt::Bitmap line(sheetWidth, titleHeight); // drawn separately, because Lettering draws below existing pixels
+    // Draw the text into an empty bitmap first. Drawn directly into the sheet, it would be hidden, because Lettering draws below
+    // the existing pixels.
+    rt::Bitmap line(sheetWidth, titleHeight);
     rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
 }
@@ -51,7 +55,8 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
     const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
     if (fs::exists(keys)) {
         const Clip clip(keys, drawing);
-        // Show the first frame, because the groups of the unmoved drawing may cover each other.
+        // Show the first frame of the clip, not the drawing without its animation, because the groups of the drawing may cover
+        // each other until the clip moves them.
         entry.pictures.push_back(drawing.render(drawn, clip, 0));
         entry.title += fmt::format(", {} frames", clip.frames());
         for (int frame = 0; frame < clip.frames(); ++frame)
@@ -72,7 +77,8 @@ Entry layoutEntry(const fs::path& file) {
         const double scale = std::min(1.0, widestLayout / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
         const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
-        // Mark the placeholders, because the code puts important things there, often the background panel.
+        // Draw a light rectangle for each placeholder. The game replaces the placeholders with important objects, often with the
+        // background panel.
         for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
                 picture.fillRect(place.bounds({child.x, child.y, child.width, child.height}), chalk, 0.3);
@@ -95,11 +101,12 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
         if (!isLayout(files[i]))
             entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
     });
-    for (std::size_t i = 0; i < files.size(); ++i) // the layout reader is not thread-safe
+    // Draw the layouts one after the other, because openLayout() is not thread-safe.
+    for (std::size_t i = 0; i < files.size(); ++i)
         if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
-    // Fills the sheets line by line. A line is as high as its highest entry. A strip that is wider than the sheet continues
-    // below.
+    // Fill the sheets line by line. A line is as high as its highest entry. If the pictures of an entry do not fit into one line,
+    // they continue in the next line.
     struct Place {
         const rt::Bitmap* picture;
         int x, y;
@@ -137,7 +144,9 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
 }
 
 rt::Bitmap mapSheet(const fs::path& art) {
-    constexpr double width = 1200, height = 720, unit = height / 760; // x = 0 is 253 units right of the left edge
+    // The layouts of the map use units of which 760 are the height of one location. Their position x = 0 is 253 units to the
+    // right of the location's left edge.
+    constexpr double width = 1200, height = 720, unit = height / 760;
     std::vector<rt::Bitmap> landscapes;
     const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };
     while (fs::exists(landscape())) {
@@ -151,7 +160,7 @@ rt::Bitmap mapSheet(const fs::path& art) {
         const rt::Matrix place{unit, 0, 0, unit, 253 * unit, sheet.height() - double(location - 1) * height};
         openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place, true);
         const fs::path buttons = art / fmt::format("layouts/Location_{}.svg", location);
-        if (!fs::exists(buttons)) continue; // the land beyond the last location has no buttons
+        if (!fs::exists(buttons)) continue; // the landscape above the last location has no level buttons
         for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {
             const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * unit / 3, soil);

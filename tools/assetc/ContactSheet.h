@@ -6,12 +6,17 @@
 
 namespace assetc {
 
-// Overview pictures of all drawings in a folder, to check them by eye. Each drawing is shown in its own size, in its size on the
-// field, and 40 pixels wide. Clips are shown as strips of their frames, layouts with everything that they link, in each of their
-// frames. When a sheet is higher than 4000 pixels, the next line starts a new sheet.
+// Draws overview pictures of all drawings and layouts in a folder, so that a person can check them.
+// - A drawing is shown in full size, in half size, as on the field of a level, and with a longest side of 40 pixels. A drawing
+// that
+//   is longer than 520 pixels is only shown once, scaled down.
+// - An animated drawing is shown as a row of all its frames.
+// - A layout is shown together with all drawings that it links, once for each of its frames.
+// As soon as an overview picture is 4000 pixels high, the function starts the next one.
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
 
-// All locations of the map, one above the other, with their level buttons and moving decorations.
+// Draws the whole map with the numbers of the levels and all moving decorations. Location 1 is at the bottom. `art` is the path
+// of the project's folder art/.
 rt::Bitmap mapSheet(const fs::path& art);
 
 } // namespace assetc

@@ -22,7 +22,8 @@ void forEachElement(pugi::xml_node node, const Visit& visit) {
     for (const auto child : node.children()) forEachElement(child, visit);
 }
 
-// Returns the ids that an attribute refers to: "#form" in a link, "url(#skin)" in any attribute.
+// Returns the ids of all elements to which an attribute refers. For example, a link refers to the element "form" with the text
+// "#form". Any other attribute refers to the element "skin" with the text "url(#skin)".
 std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
     const std::string name = attribute.name(), value = attribute.value();
     if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
@@ -35,7 +36,8 @@ std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
 template <class T>
 using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
-// Limits the nesting depth, because recursive functions would overflow the stack. Real drawings are far below the limit.
+// Finds the first element that is nested too deeply. Such a drawing is rejected, because functions that call themselves for each
+// nested element would overflow the stack. Real drawings are far below the limit.
 struct Depth : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
@@ -45,7 +47,8 @@ struct Depth : pugi::xml_tree_walker {
     pugi::xml_node tooDeep;
 };
 
-// Moves the line number to the front. The renderer mentions it inside its message, in one of two forms.
+// Returns the error message `reason` of the SVG renderer with the file and the line in front, as in "bug.svg:3: ...". The
+// renderer writes the line number inside its message, in one of two forms.
 std::string placed(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;
@@ -55,7 +58,7 @@ std::string placed(const fs::path& file, const std::string& reason) {
 
 Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
     GError* error = nullptr;
-    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links are relative to this file
+    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links in the drawing are relative to this file
     const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
     Object<RsvgHandle> handle(
         rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
@@ -98,7 +101,8 @@ Drawing::~Drawing() = default;
 
 std::string Drawing::at(std::ptrdiff_t offset) const { return lineOf(file_, source_, offset); }
 
-// The renderer does not report a reference without a target: a part of the picture would just be missing.
+// Throws a Fault if the drawing refers to an element or a file that does not exist. The renderer does not report this error: a
+// part of the picture would just be missing.
 void Drawing::checkReferences() const {
     std::set<std::string, std::less<>> ids;
     forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });

@@ -14,12 +14,14 @@ namespace assetc {
 
 class Clip;
 
-// Reads the XML of a drawing. Throws a Fault that names the line of a syntax error.
+// Parses the XML in `source`, which is the content of `file`. If the XML has a syntax error, throws a Fault that names the line.
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into);
-// Also finds errors that readDrawing() ignores but browsers reject: undeclared names and prefixes, invalid characters. Slower.
+// Throws a Fault for errors that readDrawing() ignores, although browsers reject them: undeclared entities, undeclared namespace
+// prefixes and invalid characters. This function is slower than readDrawing().
 void checkDrawing(const fs::path& file, const std::string& source);
 
-// An SVG file of the art. The constructor throws a Fault if the XML has syntax errors, or if a reference or link has no target.
+// An SVG drawing in the folder art/. The constructor throws a Fault if the file is not a valid drawing, or if the drawing refers
+// to an element or a file that does not exist.
 class Drawing {
 public:
     explicit Drawing(const fs::path& file);
@@ -27,12 +29,13 @@ public:
     Drawing(const Drawing&) = delete;
 
     const fs::path& file() const { return file_; }
-    double width() const { return width_; } // in units, which are HD pixels
+    double width() const { return width_; } // in game units; large devices show 1 game unit as 1 pixel
     double height() const { return height_; }
     bool hasGroup(const std::string& id) const;
 
-    // Draws the whole canvas, including transparent borders. Thread-safe.
+    // Draws the whole drawing, including its transparent borders. `scale` is the number of pixels per game unit. Thread-safe.
     rt::Bitmap render(double scale) const;
+    // Draws one frame of the clip.
     rt::Bitmap render(double scale, const Clip& clip, int frame) const;
 
 private:

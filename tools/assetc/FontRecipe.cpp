@@ -14,8 +14,10 @@ namespace assetc {
 
 namespace {
 
-constexpr double lineAbove = 0.95, line = 1.2; // same as in all texts of the game, relative to the letter size
-constexpr int gap = 2;                         // pixels between letters; otherwise smoothing mixes neighbours
+// Height of a line above its baseline and in total, as fractions of the font size. The game uses the same values for all other
+// texts.
+constexpr double lineAbove = 0.95, line = 1.2;
+constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 
 rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16)); }
 
@@ -52,7 +54,7 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
     const std::lock_guard lock(lettering);
     struct Letter {
         rt::Bitmap picture{0, 0};
-        int x = 0, y = 0; // from the upper left corner of the line
+        int x = 0, y = 0; // position of `picture`, relative to the upper left corner of the line
         double advance = 0;
     };
     std::vector<Letter> drawn;

@@ -7,19 +7,19 @@
 
 namespace assetc {
 
-// A bitmap font as art/fonts/NAME.json describes it:
+// Describes how to draw a bitmap font. The description comes from the file art/fonts/NAME.json, for example:
 //   {"atlas": "MapAssets", "size": 36, "letters": "0123456789", "color": "#ffffff", "outline": {"color": "#6b3a06", "width": 4},
 //    "shadow": {"color": "#3b1f04", "distance": 3, "blur": 2, "alpha": 0.6}}
-// "font" and "weight" choose a different typeface than the game's usual one. Lengths are HD pixels.
+// Add the keys "font" and "weight" to use another typeface than the game's usual one. All lengths are in game units.
 class FontRecipe {
 public:
     explicit FontRecipe(const fs::path& file);
 
     struct Made {
-        rt::Bitmap letters;     // becomes the region with the font's name
-        std::string descriptor; // AngelCode XML; positions are pixels from the region's corner
+        rt::Bitmap letters;     // the picture of all letters; it becomes an atlas region with the name of the font
+        std::string descriptor; // the position of each letter in this picture, as XML in AngelCode's format
     };
-    Made draw(double scale) const;
+    Made draw(double scale) const; // `scale`: pixels per game unit
 
     const fs::path& file() const { return file_; }
     const std::string& name() const { return name_; }

@@ -29,7 +29,7 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
             const pugi::xml_node image = found.node();
             const std::string link = image.attribute(image.attribute("href") ? "href" : "xlink:href").value();
             const fs::path linked = (file.parent_path() / link).lexically_normal();
-            // Only a warning: the game still works if a picture is missing on a screen.
+            // Print only a warning, because the game still works if a picture is missing on a screen.
             if (!fs::is_regular_file(linked))
                 fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", lineOf(file, source, image.offset_debug()), link);
             else if (copied.insert(linked).second)
@@ -50,9 +50,9 @@ void drawSlowLayoutPictures(const fs::path& beside, bool anew) {
 
 rt::LayoutPtr openLayout(const fs::path& file) {
     const fs::path whole = fs::absolute(file).lexically_normal();
-    fs::path folder = whole.parent_path(); // a layout is in "layouts" or in a package folder below
+    fs::path folder = whole.parent_path(); // "layouts", or a package folder such as "layouts/ui"
     if (folder.filename() != "layouts") folder = folder.parent_path();
-    static fs::path opened; // setLayoutFolder() clears the cache, so call it only for a new folder
+    static fs::path opened; // setLayoutFolder() clears the cache of layouts, so call it only if the folder has changed
     if (opened != folder) rt::setLayoutFolder((opened = folder).string());
 
     std::string name = whole.lexically_relative(folder).replace_extension().string();

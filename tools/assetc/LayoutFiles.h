@@ -6,13 +6,13 @@
 
 namespace assetc {
 
-// Copies all layouts and the drawings that they link, because the game reads the SVG files itself. The copies keep their relative
-// paths, so that the links still work.
+// Copies all layouts, and all drawings that they link, from the folder `art` to the folder of the game's program, `beside`. The
+// game reads these SVG files itself. The copies keep their relative paths, so that the links still work.
 void copyLayouts(const fs::path& art, const fs::path& beside);
-// Draws and saves the pictures with soft shadows, because drawing them in the game would take too long. If `anew` is true, saved
-// pictures are drawn again, too. Must be called after copyLayouts(); not thread-safe.
+// Draws all pictures in layouts that have soft shadows, and saves them for the game, because the game would need too much time to
+// draw them. Skips pictures that are already saved, unless `anew` is true. Must be called after copyLayouts(). Not thread-safe.
 void drawSlowLayoutPictures(const fs::path& beside, bool anew);
 
-rt::LayoutPtr openLayout(const fs::path& file); // can also open the other layouts in its folder
+rt::LayoutPtr openLayout(const fs::path& file); // throws a Fault if the layout cannot be read; not thread-safe
 
 } // namespace assetc

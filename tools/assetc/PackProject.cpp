@@ -22,8 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // After any change of this program, all files are created again. The program contains all our code that draws, because it
-        // is linked statically.
+        // Treat this program as one of the ingredients of every file, so that all files are created again after a change of the
+        // program. The program also contains the drawing code of the runtime, because it is linked statically.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
@@ -40,7 +40,8 @@ public:
     }
 
     void pack() {
-        // In parallel, because most atlases have only one picture. This also reports all errors at once.
+        // Create the atlases in parallel. A single atlas cannot use all cores, because most atlases contain only one picture.
+        // Another advantage of inParallel() is that it reports the errors of all atlases together.
         inParallel(atlases_.size() + 2, [&](std::size_t i) {
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });
@@ -109,7 +110,8 @@ private:
             const std::string set = atlas.smallScale == 1 ? "HD" : device;
             for (const char* kind : {".astc", ".xml"})
                 all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
-            // Devices with small screens look for every font in the folder "SD", even if its letters are in an atlas from "HD".
+            // On devices with small screens, the game looks for every font in the folder "SD", even if the font's letters are in
+            // an atlas in the folder "HD".
             for (const FontRecipe* font : fontsIn(atlas))
                 all[font->name()]["android/" + device + "/" + font->name() + ".xml"] = work_ / set / (font->name() + ".xml");
         }
@@ -121,7 +123,8 @@ private:
         copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
     }
 
-    // Copies all files of these kinds. The files in the folder `levels` are joined into one.
+    // Copies all files whose extension is in `kinds` from one folder to another, and deletes all other files in the target
+    // folder. Combines the level files in the folder `levels` into one file, levels.json.
     static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds,
                         const fs::path& levels = {}) {
         std::set<fs::path> copied;
@@ -133,7 +136,8 @@ private:
             const std::string content = readFile(file);
             copied.insert(copy);
             if (holds(copy, content)) continue;
-            std::string error; // the game would ignore the whole file because of one error
+            // Stop the build at a syntax error, because the game would ignore the whole file.
+            std::string error;
             const bool read = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
                                                           : rt::xml::parse(content, &error).has_value();
             if (!read) throw Fault(fmt::format("{}: {}", file.string(), error));

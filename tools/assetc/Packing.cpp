@@ -7,12 +7,12 @@ namespace assetc {
 
 namespace {
 
-// The lower edge of the filled area, as a list of steps from left to right.
+// The lower edge of the area that is already filled with cells. The edge consists of horizontal steps, listed from left to right.
 class Skyline {
 public:
     explicit Skyline(int width) : steps_{{0, 0, width}} {}
 
-    // Puts the cell as far up as possible. The cell must not be wider than the sheet.
+    // Places the cell as far up on the sheet as possible. The cell must not be wider than the sheet.
     void put(Cell& cell) {
         std::size_t best = steps_.size();
         int bestBottom = 0, bestWaste = 0;

@@ -4,15 +4,18 @@
 
 namespace assetc {
 
+// The space for one picture on a texture, in pixels.
 struct Cell {
-    int width = 0, height = 0; // must be set
-    int x = 0, y = 0;          // set by arrange()
+    int width = 0, height = 0;
+    int x = 0, y = 0; // set by arrange()
 };
+// The size of a texture in pixels.
 struct Sheet {
-    int width = 0, height = 0; // 0: the cells do not fit
+    int width = 0, height = 0; // both are 0 if the cells do not fit
 };
 
-// Arranges all cells on the smallest possible sheet, whose sides are at most `largest`. Deterministic.
+// Finds a place for each cell on a sheet that is as small as possible. Neither side of the sheet is longer than `largest`. The
+// same cells always get the same places.
 Sheet arrange(std::vector<Cell>& cells, int largest);
 
 } // namespace assetc

@@ -52,7 +52,8 @@ void inParallel(std::size_t count, const std::function<void(std::size_t)>& work)
         takeJobs();
     }
     std::erase(faults, std::string());
-    faults.erase(std::unique(faults.begin(), faults.end()), faults.end()); // several pictures may use the same faulty drawing
+    // Remove repeated messages, because several pictures may use the same faulty drawing.
+    faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 

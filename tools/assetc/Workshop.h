@@ -8,27 +8,30 @@
 #include <string_view>
 #include <vector>
 
-// What all parts of the asset compiler share.
+// Functions and classes that all parts of the asset compiler use.
 namespace assetc {
 
 namespace fs = std::filesystem;
 
-// An error in the art that a person must correct. The message names the file and, if known, the line. If there are several
-// errors, each has its own line in the message.
+// An error in a source file of the art that a person must correct. The message names the file and, if possible, the line. A Fault
+// can also report several errors: then each error has its own line in the message.
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-std::string readFile(const fs::path& file);                                               // throws a Fault if it cannot be read
-std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset); // "file:line"
-std::vector<fs::path> filesBelow(const fs::path& folder,
-                                 std::string_view extension = {}); // sorted by name; empty if the folder is missing
+std::string readFile(const fs::path& file); // throws a Fault if the file cannot be read
+// Returns the name of the file and the number of the line that contains the character `source[offset]`, as in "bug.svg:3".
+std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset);
+// Returns all files with this extension in the folder and its subfolders, sorted by path. If the folder does not exist, returns
+// an empty list.
+std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension = {});
 
-// Calls work(0) to work(count - 1) on all cores. If some calls throw a Fault, the others continue; all faults are thrown together
-// at the end.
+// Calls work(0) to work(count - 1) on all cores. If some of these calls throw an exception, the other calls still run. At the
+// end, the function throws one Fault with the messages of all exceptions.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
-// Computes a digest of everything that a file is made from.
+// Computes one digest of all source files from which a product, such as an atlas, is made. If a source file changes, the digest
+// changes, too.
 class Ingredients {
 public:
     void add(std::string_view name, std::string_view content);
@@ -39,13 +42,14 @@ private:
     std::string all_;
 };
 
-// Stores a mark for each product: the digest of everything that it was made from. So only changed products are made again. Remove
-// the mark before you write the files of a product, and set it when they are complete. Then an interrupted run leaves no
-// incomplete product that seems up to date.
+// Remembers from which source files each product was made, so that the next run skips the products that are up to date. The mark
+// of a product is a file with the digest of its source files, see Ingredients. Remove the mark before you write the files of a
+// product, and set the mark when the files are complete. Otherwise an interrupted run could leave an incomplete product that
+// seems up to date.
 class Marks {
 public:
     explicit Marks(fs::path folder) : folder_(std::move(folder)) {}
-    bool fresh(const std::string& product, const std::string& digest) const;
+    bool fresh(const std::string& product, const std::string& digest) const; // true if the product has a mark with this digest
     void remove(const std::string& product) const;
     void set(const std::string& product, const std::string& digest) const;
 
@@ -53,7 +57,7 @@ private:
     fs::path folder_;
 };
 
-// Replaces the file atomically. Creates the folder if necessary.
+// Writes or replaces the file atomically. Creates the file's folder if necessary.
 void writeFile(const fs::path& file, std::string_view content);
 bool holds(const fs::path& file, std::string_view content);          // true if the file has exactly this content
 bool writeIfChanged(const fs::path& file, std::string_view content); // true if the file was written

@@ -7,11 +7,12 @@
 namespace {
 
 constexpr const char* usage =
-    "assetc pack PROJECT BIN WORK     builds the game's assets from the art that has changed\n"
-    "assetc sheet FOLDER [OUT.png]    shows all drawings or layouts of a folder on one sheet (default: sheet.png);\n"
-    "                                 further sheets are called OUT.2.png, OUT.3.png and so on\n"
-    "assetc map ART OUT.png           shows the whole map, one location above the other\n"
-    "assetc page LAYOUT.svg OUT.svg   combines a layout and all linked drawings into one file for a browser\n";
+    "assetc pack PROJECT BIN WORK     converts the changed files in PROJECT/art and PROJECT/data into the files that the\n"
+    "                                 game loads from the folder BIN; keeps intermediate files in the folder WORK\n"
+    "assetc sheet FOLDER [OUT.png]    draws all drawings or layouts of a folder side by side (default: sheet.png);\n"
+    "                                 if one picture is not enough, the next ones are called OUT.2.png, OUT.3.png and so on\n"
+    "assetc map ART OUT.png           draws the whole map, with location 1 at the bottom; ART is the folder PROJECT/art\n"
+    "assetc page LAYOUT.svg OUT.svg   combines a layout with all files that it links, to open it in a browser\n";
 
 void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
     int number = 0;

@@ -7,14 +7,17 @@
 
 namespace levelcheck {
 
-// Something that a level can contain. All colours and stages of a thing count as one kind.
+// A kind of piece, obstacle, target or other thing that levels can contain. Things that differ only in their colour or in their
+// stage belong to the same kind.
 struct Kind {
-    static constexpr std::size_t LEAST_LEVELS = 3; // the game must have at least so many levels with each kind
+    static constexpr std::size_t LEAST_LEVELS = 3; // each kind should occur in at least this number of levels
 
     std::string name;
-    std::vector<int> levels; // the levels that contain it
+    std::vector<int> levels; // numbers of the levels that contain this kind
 };
 
-std::vector<Kind> census(const rt::Value& levels); // every type, ground, overlay, key, piece, mechanic and target
+// Returns all kinds that the game knows, each with the levels in which it occurs. A kind that occurs in no level is also
+// returned.
+std::vector<Kind> census(const rt::Value& levels);
 
 } // namespace levelcheck

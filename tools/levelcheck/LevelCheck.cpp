@@ -45,11 +45,12 @@ constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "veget
                                            "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
 constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
-constexpr std::size_t mostTargets = 4; // the panel has no space for more
-// Limit for the probability that three new pieces are equal. With four equally frequent vegetables it is 1/16. With three it is
-// 1/9, and the chain reactions take minutes.
+constexpr std::size_t mostTargets = 4; // the panel that shows the targets has no space for more
+// Highest allowed probability that three new pieces are the same vegetable. With four equally frequent vegetables, this
+// probability is 1/16. With three vegetables, it is 1/9. Then new pieces match so often that chain reactions last for minutes.
 constexpr double mostChanceOfLine = 0.08;
-// How many pieces of one target a player can collect on average. The game's levels need at most 4.8 per move and 1.2 per second.
+// The check assumes that a player cannot collect more pieces of one target than this, on average per move and per second. The
+// limits are generous: the levels of the game require at most 4.8 pieces per move and 1.2 pieces per second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -58,7 +59,7 @@ int vegetableOf(int code) {
 }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
 
-// True if the cauldron needs one of the three valid pairs of vegetables.
+// Returns true if the cauldron can brew a potion: it has charges and needs one of the three valid pairs of vegetables.
 bool isRecipe(const LevelData::Storage& cauldron) {
     const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
     return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
@@ -66,7 +67,8 @@ bool isRecipe(const LevelData::Storage& cauldron) {
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
-// Two levels with the same result are too similar, even if their numbers and kinds of ground differ.
+// Returns a text that contains the shape of the field and the kinds of the targets. Two levels with the same text are too
+// similar, even if they differ in the numbers of their targets or in the kinds of their ground.
 std::string outlineAndTargets(const rt::Value& record) {
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
@@ -109,7 +111,7 @@ private:
         return count;
     }
     template <class Test>
-    bool grows(Test test) const { // true if a piece that passes the test can fall into the field
+    bool grows(Test test) const { // returns true if new pieces for which test(code) is true fall into the field
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);
@@ -145,7 +147,8 @@ private:
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
-                    report_("crysMap", fmt::format("row {}, column {}: a line is ready before the first move", row, column));
+                    report_("crysMap",
+                            fmt::format("row {}, column {}: a line of three begins here before the first move", row, column));
             }
     }
 
@@ -163,7 +166,7 @@ private:
                 any |= reach_.isCell(row, column);
                 if (reach_.isCell(row, column) && !reach_.staysBlocked(row, column) &&
                     !reach_.fillable()[std::size_t(row)][std::size_t(column)])
-                    report_("groundMap", fmt::format("row {}, column {}: no new piece ever gets here", row, column));
+                    report_("groundMap", fmt::format("row {}, column {}: no new piece can reach this cell", row, column));
             }
         if (!any) report_("groundMap", "the level has no cells");
     }
@@ -171,21 +174,21 @@ private:
     void checkTargets() const {
         if (level_.questRequirements.empty()) report_("questRequirements", "the level has no targets");
         if (level_.questRequirements.size() > mostTargets)
-            report_("questRequirements", fmt::format("the panel shows {} targets at most", mostTargets));
+            report_("questRequirements", fmt::format("the panel has space for only {} targets", mostTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
             const int supply = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
             const int there = std::min(supply, mostInTime());
             if (!item.icon())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
             else if (!counts(item))
-                report_("questRequirements", fmt::format("\"{}\" is never counted here", item.key));
+                report_("questRequirements", fmt::format("this level never counts the target \"{}\"", item.key));
             else if (there < item.target)
                 report_("questRequirements",
                         fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key, item.target, there));
         }
     }
 
-    // The largest number of one target that a player can collect before the level ends.
+    // Returns how many pieces of one target a player can collect at most, before the moves or the time of the level run out.
     int mostInTime() const { return level_.type == "time" ? mostInASecond * level_.timeLimit : mostInAMove * level_.maxMoves; }
 
     bool counts(const RequiredItemVO& item) const {
@@ -203,7 +206,7 @@ private:
         }
         for (const LevelData::Supply& supply : level_.ingredients)
             if (comes(supply) && !isSupplied(supply.type))
-                report_("keyMap", fmt::format("no cell lets \"{}\" enter the field", supply.type));
+                report_("keyMap", fmt::format("\"{}\" cannot enter the field through any cell", supply.type));
         if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
             report_("ingredients", "pepperboxes appear only if they are a target");
         for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
@@ -234,7 +237,7 @@ private:
             report_("spawnConfig", "new bugs need both this key and a cell with the value 7 in keyMap");
         const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); };
         if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
-            report_("cherryBombsMax", "no cherry bombs fall if this is 0");
+            report_("cherryBombsMax", "cherry bombs in elementsChances never fall while this value is 0");
     }
 
     static bool comes(const LevelData::Supply& supply) { return supply.min > 0 || supply.period > 0; }
@@ -248,13 +251,14 @@ private:
         return false;
     }
 
-    // How many pieces of this kind the player could collect in this level with unlimited moves and time.
+    // Returns how many pieces of this kind the player could collect in this level with unlimited moves and time. If new pieces of
+    // this kind never stop coming, returns `unlimited`.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };
         if (BallPrimeType::isFromSuperGroup(code)) return grows(is(vegetableOf(code))) ? unlimited : presets(is(code));
         switch (code) {
-        case BallType::WORM: { // three worms make a chrysalis, three chrysalises a butterfly
+        case BallType::WORM: { // three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly
             constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
             const int butterflies = presets([](int piece) { return targetOf(piece) == BallType::WORM; });
             return grows(is(worm)) ? unlimited : butterflies + (presets(is(chrysalis)) + presets(is(worm)) / 3) / 3;
@@ -269,36 +273,36 @@ private:
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
-    // Storages, snails and spiders need an entry in the level record. Without it, storages leave immediately, and the others do
-    // nothing.
+    // Reports storages, snails and spiders that have no entry in the level record. Without an entry, a basket or pizza counts as
+    // full from the start, a cauldron never brews a potion, a snail has no hit points, and a spider never throws a web.
     void checkDescriptions() const {
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 const BubblePosition at{column, row};
                 if (PieceCode::is(level_.preset(at), PieceCode::STORAGE)) checkStorage(at);
                 if (level_.preset(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::at))
-                    report_("snails", fmt::format("\"{}{}\" is missing", row, column));
+                    report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
                     !std::ranges::count(level_.spiders, at, &LevelData::Spider::at))
-                    report_("spiders", fmt::format("\"{}{}\" is missing", row, column));
+                    report_("spiders", fmt::format("the entry \"{}{}\" is missing", row, column));
             }
     }
 
     void checkStorage(BubblePosition at) const {
         const char* const key = level_.preset(at) == BallType::PIZZA ? "pizza" : "baskets";
         const LevelData::Storage* const storage = level_.storageAt(at);
-        if (!storage) return report_(key, fmt::format("\"{}{}\" is missing", at.x, at.y));
+        if (!storage) return report_(key, fmt::format("the entry \"{}{}\" is missing", at.x, at.y));
         if (level_.preset(at) == BallType::CAULDRON && !isRecipe(*storage))
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
         for (const LevelData::Storage::Need& need : storage->needs)
             if (pieceSupply(need.type) != unlimited)
-                report_(key, fmt::format("\"{}{}\" needs \"{}\", which never falls", at.x, at.y, need.type));
+                report_(key, fmt::format("\"{}{}\" needs \"{}\", but no new pieces of this kind appear", at.x, at.y, need.type));
     }
 
     void checkGuidedSteps() const {
         for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
-            if (level_.suggestCord_step[step] && !level_.helper_step_text[step]) report_(key, "has no text");
+            if (level_.suggestCord_step[step] && !level_.helper_step_text[step]) report_(key, "this step has no text");
             if (step > 0 && level_.suggestCord_step[step] && !level_.suggestCord_step[step - 1])
                 report_(key, "the previous step is missing");
         }

@@ -7,16 +7,19 @@
 
 namespace levelcheck {
 
+// A mistake in a level.
 struct Problem {
     int level;
-    std::string key; // the key of the level record that has the problem
+    std::string key; // the key in the level record whose value is wrong, such as "groundMap"
     std::string text;
 };
 
-// Returns all mistakes that can be found without starting the levels. `levels` can be a part of the game's levels.
+// Returns all mistakes that can be found without starting the levels. `levels` may contain all levels of the game or only some of
+// them.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
-// Starts every level with many random seeds and plays its lesson. The runtime must be started before.
+// Starts each level with the random seeds 1 to `seeds` and plays the lesson of the level. Returns the mistakes that occur. The
+// runtime must have been started.
 std::vector<Problem> checkStarts(const rt::Value& levels, int seeds = 100);
 
 } // namespace levelcheck

@@ -50,7 +50,8 @@ bool Reach::enters(int row, int column) const {
     return true;
 }
 
-// True if no piece can fall into this cell from above. Only then do pieces slide in from the side.
+// Returns true if pieces may slide into this cell from a neighbouring column. Pieces do this below missing cells and below
+// permanent obstacles. If the level has entries for pieces, the function returns true for every cell.
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
@@ -91,7 +92,8 @@ bool Reach::inLine(int row, int column) const {
     return false;
 }
 
-// Removes the overlays beside which a line of three is possible. Repeats this, because removed overlays make more lines possible.
+// Finds out which overlays the player can remove. An overlay can be removed if a line of three is possible in a neighbouring
+// cell. The loop repeats, because each removed overlay can make more lines possible.
 void Reach::clear() {
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)
@@ -131,7 +133,8 @@ bool Reach::leadsOut(int row, int column) const {
     return leadsOut(row, column, seen);
 }
 
-// An ingredient can fall, also through missing cells, and the player can swap it to the left or right.
+// Follows all ways that an ingredient can take to an exit. An ingredient falls, also through missing cells, and the player can
+// swap the ingredient to the left or right. `seen` contains the cells that have already been visited.
 bool Reach::leadsOut(int row, int column, Cells& seen) const {
     if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
         return false;

@@ -12,21 +12,22 @@ constexpr int size = 8;
 constexpr int unlimited = INT_MAX;
 using Cells = std::array<std::array<bool, size>, size>; // [row][column]
 
-// Finds the cells of a level that pieces and matches can reach if the right pieces fall. Obstacles that the player can remove are
-// ignored; only permanent obstacles block the way.
+// Finds out which cells of a level new pieces can reach, and where the player can make matches if the right pieces fall. Only
+// permanent obstacles block the way, because the player can remove all other obstacles.
 class Reach {
 public:
     explicit Reach(const hollyfen::LevelData& level);
 
-    const Cells& fillable() const { return fillable_; } // true: a new piece can reach this cell
+    const Cells& fillable() const { return fillable_; } // contains true for each cell that new pieces can reach
     bool isCell(int row, int column) const;
-    bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
-    bool hasKey(int code) const;
-    bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field here
-    bool leadsOut(int row, int column) const;             // true if an ingredient can reach an exit from here
+    bool staysBlocked(int row, int column) const;         // true if the cell has an obstacle that matches cannot remove
+    bool hasKey(int code) const;                          // true if `keyMap` contains this code
+    bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field through this cell
+    bool leadsOut(int row, int column) const;             // true if an ingredient can get from this cell to an exit
 
-    // How many cells of this target the player can clear. To clear glass, a line of three must be possible on it; to clear an
-    // overlay, beside it.
+    // Returns how many objects of the CellTarget `target` the player can clear. Glass can be cleared if a line of three is
+    // possible on its cell, and most overlays if a line is possible in a neighbouring cell. If a frog or spider keeps creating
+    // new objects of this target, returns `unlimited`.
     int clearable(int target) const;
 
 private:

@@ -8,12 +8,16 @@
 
 namespace levelcheck {
 
-// The levels that are selected on the command line: "7", "16-30" or "--location 2". Without a selection: all levels.
+// The levels that the user has selected on the command line with words such as "7", "16-30" or "--location 2". If the user has
+// selected no levels, the selection contains all levels.
 class Selection {
 public:
-    bool read(const std::vector<std::string>& words, std::size_t& at); // false if words[at] selects no levels
+    // Adds the levels that words[at] selects. Returns false if words[at] is not a selection of levels. The option "--location"
+    // consists of two words: then the function also increases `at`.
+    bool read(const std::vector<std::string>& words, std::size_t& at);
     bool isAll() const { return numbers_.empty(); }
-    rt::Value of(const rt::Value& levels) const; // copies with their `id`, which the game needs
+    // Returns copies of the selected levels. Each copy also contains the level's number as `id`, because the game needs this key.
+    rt::Value of(const rt::Value& levels) const;
 
 private:
     std::set<int> numbers_;

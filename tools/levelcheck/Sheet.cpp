@@ -23,14 +23,14 @@ using namespace hollyfen;
 namespace {
 
 constexpr int margin = 16, heading = 92, iconSize = 44;
-constexpr std::size_t fewLevels = 30; // if there are no more levels than this, they are drawn larger
+constexpr std::size_t fewLevels = 30; // up to this number of levels, each level is drawn larger
 constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
 
 void startGame() {
     rt::stage().above().add(rt::make<PrePreloaderMobile>());
     const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
     for (int second = 0; second < 30 && !isReady(); ++second) rt::app().pass(1);
-    if (!isReady()) throw std::runtime_error("The game does not start. Is the target \"assets\" built?");
+    if (!isReady()) throw std::runtime_error("The game does not start. Its assets may be missing: build the target \"assets\".");
     Root3dAsset::loadGameBitmapFont();
 }
 
@@ -51,7 +51,7 @@ void addHeading(rt::Sprite& card, const Game& level) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, heading / 2);
-        // Bombs and super vegetables have the same icon as their vegetable, so a letter marks them.
+        // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
         const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
         write(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);

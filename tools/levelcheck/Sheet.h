@@ -5,10 +5,10 @@
 
 namespace levelcheck {
 
-constexpr int cardWidth = 600, cardHeight = 680; // screen size that sheet() needs
+constexpr int cardWidth = 600, cardHeight = 680; // the stage must have this size in pixels when sheet() is called
 
-// Returns one picture that shows the start of every level, with its limit and targets. Starts the game to draw it. The runtime
-// must have been started in off-screen mode.
+// Returns one picture that shows how each level looks at its start, with its targets and its number of moves or seconds. Starts
+// the game to draw the levels. The runtime must have been started in off-screen mode.
 rt::Bitmap sheet(const rt::Value& levels);
 
 } // namespace levelcheck

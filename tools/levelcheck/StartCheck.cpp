@@ -17,18 +17,22 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int stepsPerSecond = 5, longestTurn = 20; // longestTurn: seconds
-// In one of so many games, falling pieces may make the swap of a lesson's later step impossible.
+// The check waits up to `longestTurn` seconds of game time until a turn has ended. It advances the game `stepsPerSecond` times
+// for each of these seconds.
+constexpr int stepsPerSecond = 5, longestTurn = 20;
+// Falling pieces can make the swap in the second or a later step of a lesson impossible. The check accepts this in one of 20
+// games.
 constexpr int seedsForASpoiledStep = 20;
 
 struct Swap {
     BubblePosition from;
-    bool down;
+    bool down; // true: swaps with the piece below; false: swaps with the piece to the right
 };
 
+// Returns true if a cell with this code in `suggestCord_stepN` contains a piece that the player can move.
 bool isMovableCode(int code) { return code == 2 || code == 4; }
 
-// Returns the moves that a step of a lesson allows.
+// Returns all swaps that make a match and are allowed in this step of a lesson.
 std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& step) {
     std::vector<Swap> swaps;
     const auto isMovable = [&](BubblePosition at) {
@@ -51,20 +55,22 @@ void waitForTurn(const BubbleMain& level) {
         rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerFrame);
 }
 
-// True if the player has to swap two pieces in this step of a lesson. Other steps end with a tap or with the use of a booster.
+// Returns true if the player has to swap two pieces in this step of a lesson. Other steps end when the player taps or uses a
+// booster.
 bool asksForMove(const LevelData& level, std::size_t step) {
     if (!level.suggestCord_step[step]) return false;
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
             if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
-            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player pours its potion instead
+            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player pours the cauldron's potion
             ++movable;
         }
     return movable > 1;
 }
 
-// Returns the number of the first step that allows no move; 0: none.
+// Plays the lesson of the level. Returns the number of the first step, counted from 1, in which no allowed swap makes a match.
+// Returns 0 if there is no such step.
 std::size_t stepThatSticks(BubbleMain& level) {
     BubbleField& field = *level.field();
     level.init();
@@ -89,7 +95,7 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
     const auto level = rt::stage().content().add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
     std::optional<Problem> problem;
     if (BubbleSuggest::hasCombinations(level->field()->cloneFieldCells()))
-        problem = {number, "crysMap", "a line is ready before the first move"};
+        problem = {number, "crysMap", "the field contains a line of three before the first move"};
     else if (BubbleSuggest(*level->field()).getSuggestedComboCells().empty())
         problem = {number, "crysMap", "no start with a possible move was found"};
     else if (const std::size_t step = stepThatSticks(*level))

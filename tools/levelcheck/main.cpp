@@ -16,7 +16,12 @@ using namespace levelcheck;
 namespace {
 
 constexpr const char* usage = "levelcheck [FILE|FOLDER] [LEVELS...] [--location N] [--table] [--sheet FILE.png]\n"
-                              "LEVELS: 7 or 16-30. See data/levels/README.md.\n";
+                              "Prints the mistakes in the levels of a file or folder (default: data/levels).\n"
+                              "  LEVELS            check only these levels, such as 7 or 16-30\n"
+                              "  --location N      check only the levels of location N\n"
+                              "  --table           list the levels that contain each piece, obstacle and target\n"
+                              "  --sheet FILE.png  draw a picture that shows the start of each level\n"
+                              "data/levels/README.md explains the format of the levels.\n";
 
 struct Task {
     std::string source = "data/levels", sheet;
@@ -47,7 +52,8 @@ void printTable(const rt::Value& levels) {
                    fmt::join(kind.levels, " "));
 }
 
-// Runs the checks that need the running game, or draws the sheet if `sheetFile` is given.
+// Starts the runtime and each level. If `sheetFile` is empty, returns the mistakes that occur. Otherwise draws the start of each
+// level into the picture `sheetFile`.
 std::vector<Problem> startLevels(const rt::Value& levels, const std::string& sheetFile) {
     rt::App::Options options;
     options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;
@@ -57,7 +63,7 @@ std::vector<Problem> startLevels(const rt::Value& levels, const std::string& she
     setenv("SDL_AUDIODRIVER", "none", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     hollyfen::Log::toTerminal = false;
-    if (!rt::app().start(options)) throw std::runtime_error("The game cannot start here.");
+    if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
     rt::log::setSink([](rt::log::Level, const std::string&) {});
     std::vector<Problem> problems;
     if (sheetFile.empty())

@@ -3,9 +3,9 @@
 #include <cstddef>
 #include <vector>
 
-// Stereo samples. All sounds of the game have the same sample rate.
+// The samples of a stereo sound.
 struct Audio {
-    static constexpr int rate = 44100;
+    static constexpr int rate = 44100; // number of samples per second, the same for all sounds of the game
 
     std::vector<float> left, right;
 

@@ -18,8 +18,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns a hash of everything that determines how a sound is played. It is the same on every machine. If you change how this
-// program plays the texts, change the initial value of `mark`, so that all sounds are created again.
+// Returns a hash of the text that describes the sound. The build stores this hash in the MP3 file, to find out later whether the
+// text has changed. If you change how this program plays the texts, change the initial value of `mark`, so that the next build
+// creates all sounds again.
 std::uint64_t markFor(const Sound& sound) {
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
@@ -51,7 +52,7 @@ bool build(const fs::path& source, const fs::path& out) {
         names.insert(name);
         if (markOf(file) == markFor(sound)) continue;
         if (markOf(finished) == markFor(sound)) {
-            fs::remove(file); // a running game that has opened the old file can continue to play it
+            fs::remove(file); // do not overwrite the old file, because a running game may still play it
             fs::copy_file(finished, file);
         } else
             stale.push_back(&sound);
@@ -72,10 +73,11 @@ bool build(const fs::path& source, const fs::path& out) {
         }
     });
 
-    // Remove the files of deleted sounds, but only if there are no errors: a sound with an error keeps its old file.
+    // Remove the MP3 files of sounds that no text describes any more. Do this only if all texts are free of errors, because a
+    // sound with an error must keep its old MP3 file.
     for (const auto& entry : fs::directory_iterator(out))
         if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
             fs::remove(entry.path());
-    if (!stale.empty()) std::printf("soundc: %zu of %zu sounds made\n", stale.size(), book.sounds.size());
+    if (!stale.empty()) std::printf("soundc: created %zu of %zu sounds\n", stale.size(), book.sounds.size());
     return good;
 }

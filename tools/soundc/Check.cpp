@@ -11,14 +11,15 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr double silentLoudness = -45; // LUFS
-constexpr double longestLead = 0.03;   // seconds; with a later start, buttons seem to react slowly
-constexpr double longestTail = 0.5;
-constexpr double largestFolder = 12 * 1024;
+// Longest allowed silence at the beginning of a sound, in seconds. After a longer silence, buttons would seem to react slowly.
+constexpr double longestLead = 0.03;
+constexpr double longestTail = 0.5;         // longest allowed silence at the end of a sound, in seconds
+constexpr double largestFolder = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
-// Returns the seconds of silence at the beginning or the end of the sound. sample(0) is the index of the first sample to check,
-// sample(1) the index of its neighbour, and so on.
+// Returns how many seconds of silence the sound has at its beginning or at its end. sample(i) must return the index of the sample
+// that is checked as number i: for the beginning 0, 1, 2 and so on; for the end the same numbers, counted from the last sample.
 template <class Sample>
 double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
@@ -27,8 +28,9 @@ double silence(const Audio& audio, Sample sample) {
     return double(quiet) / Audio::rate;
 }
 
-// Compares the jump from the last sample to the first with the largest jump between neighbouring samples near the ends. If the
-// result is above 1, the sound clicks when it is played in a loop.
+// Checks whether a sound can be played in a loop. Divides the difference between the last and the first sample by the largest
+// difference between neighbouring samples near the beginning and the end. If the result is above 1, the loop clicks when it
+// starts again.
 double seam(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;
@@ -76,7 +78,7 @@ bool check(const fs::path& folder, const std::vector<std::string>& wanted) {
     }
     std::printf("%zu sounds, %.1f MB\n", files.size(), kilobytes / 1024);
     if (kilobytes > largestFolder) {
-        std::printf("TOO LARGE: at most %.0f MB\n", largestFolder / 1024);
+        std::printf("TOO LARGE: all sounds together may have at most %.0f MB\n", largestFolder / 1024);
         good = false;
     }
     return good;

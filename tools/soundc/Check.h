@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
-// Measures the MP3 files in a folder and prints the results as a table. Returns false if a wanted sound is missing, or if a sound
-// is silent, is clipped, starts late or has a long silent end.
+// Measures all MP3 files in a folder and prints the results as a table. Returns false if a sound is silent, is clipped, starts
+// late or has a long silent end. Also returns false if the folder contains no sounds, if one of the sounds in `wanted` is
+// missing, or if all files together are too large.
 bool check(const std::filesystem::path& folder, const std::vector<std::string>& wanted);

@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr double ceiling = 0.75; // of full scale, because MP3 encoding can raise a peak by up to 2 dB
+// Highest allowed peak; 1 is full scale. The limit is below full scale, because MP3 encoding can raise a peak by up to 2 dB.
+constexpr double ceiling = 0.75;
 
 struct Filter {
     double b0, b1, b2, a1, a2;
@@ -38,7 +39,8 @@ Filter highShelf(double hertz, double q, double decibels) {
             2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
 }
 
-// Weights the frequencies by how loud people hear them: less bass, more treble (ITU-R BS.1770).
+// Changes the volume of each frequency to how loud people hear it, with less bass and more treble. The filters follow the
+// standard ITU-R BS.1770.
 Audio asHeard(Audio audio) {
     highShelf(1681.97, 0.7072, 4).run(audio);
     highpass(38.14, 0.5003).run(audio);
@@ -71,7 +73,8 @@ Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
     return result;
 }
 
-// Adds the echo after the end of a loop to its beginning, so that the loop sounds like continuous playing.
+// Cuts the sound to `length` samples. The rest is the echo of the last notes. Adds this echo to the beginning, so that the sound
+// has no gap when it is played in a loop.
 Audio foldEcho(const Audio& audio, std::size_t length) {
     Audio result = part(audio, 0, length);
     for (std::size_t i = length; i < audio.size(); ++i) {
@@ -162,7 +165,7 @@ Audio master(const Sound& sound, Audio audio) {
     if (peak(audio) == 0) return audio;
     if (sound.loop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep only the second
-        // part.
+        // half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::rate));
         audio = twice(foldEcho(audio, length));
         polish(sound, audio);

@@ -3,11 +3,13 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Prepares a sound for the game: removes the silence at the beginning, fades out the end or makes the loop seamless, sets the
-// loudness that is given in its text, and limits the peaks so that they are not clipped.
+// Prepares a sound for the game. Removes the silence at the beginning and fades out the end. If the sound is a loop, lets the end
+// pass into the beginning without a gap instead. Then sets the loudness `sound.loudness` and limits the peaks, so that they are
+// not clipped.
 Audio master(const Sound& sound, Audio audio);
 
-// In LUFS. For sounds shorter than five seconds: the loudest moment. For longer ones: the mean without pauses.
+// Returns the loudness in LUFS. For a sound shorter than five seconds, this is the loudness of its loudest moment. For a longer
+// sound, it is the mean loudness without the pauses.
 double loudness(const Audio& audio);
 
-double peak(const Audio& audio); // 1 is full scale
+double peak(const Audio& audio); // returns the largest absolute value of all samples; 1 is full scale

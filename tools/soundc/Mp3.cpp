@@ -40,14 +40,15 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     lame_set_VBR(lame.get(), vbr_mtrh);
     lame_set_VBR_quality(lame.get(), 4.5F);
     lame_set_write_id3tag_automatic(lame.get(), 0);
-    if (lame_init_params(lame.get()) < 0) throw std::runtime_error("the encoder refuses its settings");
+    if (lame_init_params(lame.get()) < 0) throw std::runtime_error("the MP3 encoder does not accept the settings");
 
     std::vector<unsigned char> bytes(audio.size() * 5 / 4 + 16384);
     int size = lame_encode_buffer_ieee_float(lame.get(), audio.left.data(), audio.right.data(), int(audio.size()), bytes.data(),
                                              int(bytes.size()));
     if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size);
-    if (size < 0) throw std::runtime_error("the encoder failed");
-    // Fill the reserved first frame. It tells MP3 players how much silence the encoder has added, so that they can skip it.
+    if (size < 0) throw std::runtime_error("the MP3 encoder failed");
+    // Fill the first block of the file, which the encoder has reserved. This block tells MP3 players how much silence the encoder
+    // has added, so that they can skip the silence.
     lame_get_lametag_frame(lame.get(), bytes.data(), bytes.size());
 
     const std::filesystem::path fresh = file.string() + ".new";

@@ -19,12 +19,12 @@ struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// A line of a text, together with its continuation lines.
+// A line of a text in art/sound, together with the lines that continue it.
 struct Line {
-    std::string place; // "file:line"
-    Words head;        // the words before the colon
-    std::string notes; // what follows the colon
-    bool hasNotes = false;
+    std::string place;     // name of the file and number of the line, as in "map.txt:3"
+    Words head;            // the words before the colon
+    std::string notes;     // the text after the colon
+    bool hasNotes = false; // true if the line contains a colon
 };
 
 struct Number {
@@ -42,7 +42,7 @@ constexpr Number instrumentNumbers[] = {
 
 struct Quality {
     const char* name;
-    std::array<int, 4> steps; // semitones above the root; -1: no fourth note
+    std::array<int, 4> steps; // the notes of the chord, in semitones above its root; -1 if the chord has no fourth note
 };
 constexpr Quality chordQualities[] = {
     {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},    {"maj7", {0, 4, 7, 11}},
@@ -53,7 +53,7 @@ constexpr Quality chordQualities[] = {
 
 struct Chord {
     double start = 0;
-    int root = 0, bass = 0; // 0 (c) to 11
+    int root = 0, bass = 0; // semitones above c, from 0 to 11
     std::array<int, 4> steps{};
 };
 
@@ -75,7 +75,8 @@ double number(const std::string& text) {
     return value;
 }
 
-// Reads "c", "f#" or "bb" and moves `at` behind it.
+// Reads a note such as "c", "f#" or "bb" at the position `at` in the text, and moves `at` behind the note. Returns the number of
+// semitones from c to the note.
 int pitchClass(const std::string& text, std::size_t& at) {
     constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
@@ -86,7 +87,8 @@ int pitchClass(const std::string& text, std::size_t& at) {
     return result;
 }
 
-// "e5" is a key of the piano; "e" lies in the same octave as the note before it.
+// Converts a note such as "e5" to its MIDI key. `octave` is the octave of the previous note. A note without a number, such as
+// "e", is in this octave. A note with a number changes `octave`.
 double key(const std::string& text, int& octave) {
     std::size_t at = 0;
     const int pitch = pitchClass(text, at);
@@ -105,7 +107,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings "name=value" of a line. take() reads and removes a setting; end() throws if unknown settings remain.
+// The settings of a line, such as "volume=-9". take() reads a setting and removes it from the list. Call end() after the last
+// take(): it throws a Fault if the line contains a setting that nobody has read.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -139,14 +142,15 @@ void read(Settings& settings, Instrument& instrument) {
     if (std::string low; settings.take("from", low)) instrument.from = key(low, octave);
 }
 
-// One word and the time in which it is played.
+// A word of a line, such as a note, with the time at which it is played.
 struct Slot {
-    double start, length;
+    double start, length; // seconds
     std::string word;
     bool firstOfBar;
 };
 
-// Words in brackets belong together: they share the time of one word.
+// Joins the words of each pair of brackets, such as "[c5 d5]", into one item, because together they last as long as a single
+// word.
 Words grouped(const Words& words) {
     Words items;
     int depth = 0;
@@ -161,7 +165,8 @@ Words grouped(const Words& words) {
     return items;
 }
 
-// Shares the time evenly between the words.
+// Plays the words one after the other, each for the same time, and adds them to `slots`. `length` is the time of all words
+// together.
 void share(const Words& words, double start, double length, std::vector<Slot>& slots) {
     const Words items = grouped(words);
     const double each = length / double(std::max<std::size_t>(1, items.size()));
@@ -175,7 +180,7 @@ void share(const Words& words, double start, double length, std::vector<Slot>& s
     }
 }
 
-// The bars of a line; "%" repeats the bar before it.
+// Splits the notes of a line into bars. Replaces "%" with a copy of the previous bar.
 std::vector<Words> bars(const std::string& notes) {
     std::vector<Words> result;
     for (const std::string& part : splitAt(notes, '|')) {
@@ -191,7 +196,7 @@ std::vector<Words> bars(const std::string& notes) {
 }
 
 struct Section {
-    std::vector<Line> voices; // in order; a later line with the same head word replaces an earlier one
+    std::vector<Line> voices; // at most one line for each name of a voice
     std::string chords;
 };
 
@@ -228,7 +233,7 @@ private:
         int count = 0;
         for (std::string text; std::getline(in, text);) {
             ++count;
-            // A hash inside a word is a sharp ("f#"). Only a separate hash starts a comment.
+            // A "#" starts a comment only if it stands alone. In a word such as "f#", it raises the note by a semitone.
             for (std::size_t at = text.find('#'); at != std::string::npos; at = text.find('#', at + 1)) {
                 const bool alone = (at == 0 || text[at - 1] == ' ') && (at + 1 == text.size() || text[at + 1] == ' ');
                 if (alone) text.resize(at);
@@ -262,10 +267,10 @@ private:
             ::read(settings, instrument);
             settings.end();
             if (instrument.program < 0 && instrument.drum < 0 && instrument.wave.empty())
-                throw Fault("an instrument needs gm, drum or wave");
+                throw Fault("an instrument needs one of the settings gm, drum and wave");
             if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" &&
                 instrument.wave != "noise")
-                throw Fault("a wave is sine, triangle or noise");
+                throw Fault("the setting wave must be sine, triangle or noise");
             if (!instruments_.emplace(name, instrument).second) throw Fault("there are two instruments " + name);
             std::string text;
             for (const std::string& word : line.head) text += word + " ";
@@ -277,7 +282,7 @@ private:
         const std::string& word = line.head.front();
         if (word == "phrase" || word == "instrument") return;
         if (word == "sound") return beginSound(line);
-        if (sound_.name.empty()) throw Fault("this line must come after a line that begins a sound");
+        if (sound_.name.empty()) throw Fault("there must be a line \"sound NAME\" above this line");
         if (word == "section") return beginSection(line);
         if (!line.hasNotes) throw Fault("a colon is missing");
         if (word == "play")
@@ -334,7 +339,7 @@ private:
         voice.notes = withPhrases(line.notes);
     }
 
-    // "flute.high" is a second voice of the flute.
+    // Returns the part of the voice's name before the dot. For example, the voice "flute.high" uses the instrument "flute".
     static std::string instrumentName(const Line& line) { return splitAt(line.head[0], '.').front(); }
 
     std::string withPhrases(const std::string& notes, int depth = 0) {
@@ -369,7 +374,8 @@ private:
         sound_ = {};
     }
 
-    // Adds the notes of a section and returns how long it lasts.
+    // Adds the notes of a section to the sound. The section begins after `start` seconds. Returns the length of the section in
+    // seconds.
     double playSection(const Section& section, double start) {
         const double barLength = meter_ * 60 / tempo_;
         std::size_t count = bars(section.chords).size();
@@ -390,7 +396,7 @@ private:
 
                 std::vector<Slot> slots;
                 if (count > 0) {
-                    // A line that is shorter than its section is played again and again.
+                    // If the line has fewer bars than its section, repeat the line until the section ends.
                     const std::vector<Words> written = bars(line.notes);
                     for (const Words& bar : written) checkCount(bar);
                     for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
@@ -410,7 +416,8 @@ private:
         return length;
     }
 
-    // Reports a bar whose number of words does not fit its meter: the words must last whole sixteenths.
+    // Throws a Fault if the number of words in the bar does not fit the meter. All words of a bar last equally long, and this
+    // length must be a whole number of sixteenths.
     void checkCount(const Words& bar) const {
         const int count = int(grouped(bar).size());
         if (int(meter_ * 4) % count == 0) return;
@@ -454,8 +461,9 @@ private:
         return low + above;
     }
 
-    // Notes that follow the harmony: 1 2 3 ... count the notes of the chord upwards, x is the whole chord, R its bass, V its
-    // fifth.
+    // Returns the keys of a word that stands for notes of the current chord. The words 1, 2, 3 and so on are the notes of the
+    // chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth. Returns none for all other
+    // words.
     std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
@@ -481,8 +489,9 @@ private:
         std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
-        double middle = 0;                      // average pitch of the tune so far; higher notes are played louder
-        std::size_t last = voice->notes.size(); // the first of the notes that the next "-" lengthens
+        double middle = 0; // average pitch of the previous notes; notes above this pitch are played louder
+        // Index of the first note that the previous word has added. The word "-" makes all notes from this index on longer.
+        std::size_t last = voice->notes.size();
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);
             if (slot.word == "-") {
@@ -498,7 +507,7 @@ private:
                 touch += word.back() == '!' ? 16 : -20;
             std::vector<std::vector<double>> paths;
             if (instrument.drum >= 0) {
-                if (word != "x") throw Fault("a drum plays only x");
+                if (word != "x") throw Fault("the only note of a drum is x");
                 paths = {{instrument.drum}};
             } else if (const auto chord = fromChord(word, instrument, slot.start)) {
                 for (const double each : *chord) paths.push_back({each + instrument.up});
@@ -522,7 +531,8 @@ private:
         }
     }
 
-    // Applies the swing: with a swing of 0.66, the second half of each beat starts after 66 % of the beat.
+    // Returns the time at which a note is played if the sound has the setting "swing". For example, "swing=0.66" means that the
+    // second half of each beat starts after 66 % of the beat.
     double swung(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);
@@ -535,11 +545,11 @@ private:
     std::map<std::string, Instrument> instruments_;
     std::set<std::string> names_;
 
-    // State of the current sound.
+    // These members belong to the sound that is being read.
     Sound sound_;
     Line soundLine_;
     std::map<std::string, Section> sections_;
-    std::string section_; // empty until the first section begins
+    std::string section_; // name of the current section; empty before the first line "section"
     Words order_;
     std::vector<Chord> chords_;
     double step_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;

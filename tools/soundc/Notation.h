@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-// All sounds that are described by the texts in a folder. art/sound/README.md explains the notation.
+// All sounds that the texts in a folder describe. art/sound/README.md explains how to write these texts.
 struct Songbook {
-    std::vector<Sound> sounds;
-    std::vector<std::string> faults; // "file:line: what is wrong"; a sound with a fault is left out
+    std::vector<Sound> sounds;       // without the sounds that have errors
+    std::vector<std::string> faults; // messages about all errors, each with the file and the line
 };
 
 Songbook readSongbook(const std::filesystem::path& folder);

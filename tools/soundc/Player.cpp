@@ -11,11 +11,12 @@
 
 namespace {
 
-constexpr const char* soundfontFile = SOUNDFONT; // a free General MIDI soundfont
+constexpr const char* soundfontFile = SOUNDFONT; // path of a file with recorded instruments
 
-constexpr double echoSeconds = 4;
-constexpr int bendRange = 24;         // semitones
-constexpr double bendSeconds = 0.004; // between two steps of a glide; short enough to sound continuous
+constexpr double echoSeconds = 4; // time that the echo of the last note gets at the end of a sound
+constexpr int bendRange = 24;     // how far the pitch of a note can be changed up and down, in semitones
+// When a note glides, its pitch changes in steps. This is the time between two steps, short enough to sound continuous.
+constexpr double bendSeconds = 0.004;
 
 struct Event {
     enum Kind { Off, Bend, On };
@@ -29,14 +30,15 @@ struct Event {
 // uses.
 std::mutex synthMutex;
 
-// The members are destroyed in reverse order, as FluidSynth requires: first the synthesizer, then its settings.
+// A FluidSynth synthesizer. Keep the order of the first two members: C++ destroys members in reverse order, and FluidSynth
+// requires that the synthesizer is destroyed before its settings.
 struct Synth {
     std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{nullptr, delete_fluid_settings};
     std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};
     int soundfont = -1;
 
     explicit Synth(int channels) {
-        const char* noDriver = nullptr; // no audio driver is needed, because the sound goes into a file
+        const char* noDriver = nullptr; // do not load audio drivers, because the sound is written to a file
         fluid_audio_driver_register(&noDriver);
         settings.reset(new_fluid_settings());
         fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::rate);
@@ -63,7 +65,8 @@ struct Synth {
         const auto control = [&](int controller, double value) {
             fluid_synth_cc(synth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
         };
-        control(7, 100 * std::pow(10, instrument.volume / 40)); // the synthesizer squares this value
+        // Divide the decibels by 40 and not by 20, because the synthesizer squares the value.
+        control(7, 100 * std::pow(10, instrument.volume / 40));
         control(10, 64 + 63 * instrument.pan);
         control(91, instrument.reverb);
         control(93, instrument.chorus);
@@ -89,14 +92,15 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
         const Note& note = *each;
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
         double length = std::max(note.length * instrument.hold, instrument.ring);
-        // If the same key is played again while it still sounds, end the old note first. Otherwise its end would stop the new
-        // note.
+        // End a note before the next note with the same key starts. Otherwise the end of the first note would also stop the
+        // second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
         events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
         events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
         const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
-        const double step = moves ? bendSeconds : length; // a steady note needs one event, to reset the previous bend
+        // A note with a constant pitch also needs one Bend event, because the previous note may have changed the pitch.
+        const double step = moves ? bendSeconds : length;
         for (double time = 0; time < length; time += step) {
             const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
             events.push_back(
@@ -139,7 +143,7 @@ Audio play(const Sound& sound) {
             synth.apply(event);
         }
         render(int(audio.size()));
-        alone.lock(); // the synthesizer is destroyed at the end of this block
+        alone.lock(); // lock the mutex again, because the synthesizer is destroyed at the end of this block
     }
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.wave.empty()) addWaves(voice, audio);

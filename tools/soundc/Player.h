@@ -3,6 +3,6 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Plays all voices of a sound together. Sampled instruments use the soundfont, waves use our own oscillators.
-// The result includes the echo of the last note.
+// Creates the samples of a sound from its notes. The samples include the echo after the last note. The notes of recorded
+// instruments are played by a synthesizer, the notes of waves by addWaves().
 Audio play(const Sound& sound);

@@ -4,33 +4,35 @@
 #include <string>
 #include <vector>
 
-// How a voice sounds. Times are milliseconds, volumes decibels.
+// The settings of an instrument. The texts in art/sound use the same names, except that `program` is called "gm" there. All times
+// are in milliseconds, and all volumes are in decibels.
 struct Instrument {
-    double bank = 0, program = -1; // number of the sampled instrument
-    double drum = -1;              // the drum's key in a drum kit; its notes can only be "x"
-    std::string wave;              // sine, triangle or noise, instead of samples
-    double volume = 0, pan = 0;    // pan: -1 left, 1 right
-    double reverb = 30, chorus = 0;
-    double touch = 88;            // how hard notes are struck, 1 to 127
-    double ring = 0;              // a note sounds at least this long
-    double hold = 0.92;           // how much of its time a note sounds; 1: all of it
-    double strum = 0;             // delay between the notes of a chord
-    double loose = 0;             // largest random deviation from the beat
-    double vibrato = 0;           // cents
-    double up = 0;                // semitones
-    double from = 48;             // the lowest key for notes taken from the chords
-    double at = 0;                // delay of the whole voice
-    double attack = 2, decay = 0; // only for waves; decay 0: constant volume until the end of the note
-    double focus = 1.5;           // only for noise: the higher, the narrower the band around its pitch
+    double bank = 0, program = -1;  // numbers of a bank in the soundfont and of a recorded instrument in this bank
+    double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"
+    std::string wave;               // "sine", "triangle" or "noise" for a computed sound, empty for a recorded instrument
+    double volume = 0, pan = 0;     // `pan` is the direction of the sound: -1 is left, 0 is the middle, 1 is right
+    double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
+    double touch = 88;              // how hard the notes are struck, from 1 to 127
+    double ring = 0;                // shortest time that a note sounds
+    double hold = 0.92;             // a note ends after this fraction of its length
+    double strum = 0;               // delay between the notes of a chord
+    double loose = 0;               // notes start up to this time too early or too late, at random
+    double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
+    double up = 0;                  // number of semitones by which all notes are raised
+    double from = 48;               // the lowest key that the words 1, 2, 3, x, R and V can play
+    double at = 0;                  // delay of all notes
+    double attack = 2;              // time until a note reaches its full volume; only for waves
+    double decay = 0;               // time in which a note fades to 37 % of its volume, 0: does not fade; only for waves
+    double focus = 1.5;             // a higher value makes the pitch of the noise clearer; only for noise
 
     bool operator==(const Instrument&) const = default;
 };
 
-// One note. If it glides, it has several keys. `start` counts from the start of the sound; times are seconds.
+// A note of a voice.
 struct Note {
-    double start = 0, length = 0;
-    std::vector<double> keys;
-    double touch = 0;
+    double start = 0, length = 0; // seconds; `start` is counted from the beginning of the sound
+    std::vector<double> keys;     // MIDI keys; a note that glides from pitch to pitch has several keys
+    double touch = 0;             // how hard the note is struck, from 1 to 127
 };
 
 struct Voice {
@@ -41,10 +43,10 @@ struct Voice {
 struct Sound {
     std::string name;
     bool loop = false;
-    double loudness = -18; // LUFS; music: of the whole piece; effect: of its loudest moment
-    double treble = 0;     // decibels added above 3 kHz
-    double cut = 0;        // ms after which an effect has faded out; 0: it ends by itself
-    double length = 0;     // seconds from the first beat to the end of the last bar
+    double loudness = -18; // LUFS, measured like the result of the function loudness() in Master.h
+    double treble = 0;     // number of decibels that are added to frequencies above 3 kHz
+    double cut = 0;        // milliseconds after which the sound has faded out; 0: the sound ends when its echo has faded
+    double length = 0;     // seconds from the first beat to the end of the last bar, without the echo
     std::vector<Voice> voices;
-    std::string text; // everything that determines the sound, to check whether its file is up to date
+    std::string text; // all words of the notation that affect this sound; used to check whether the MP3 file is up to date
 };

@@ -8,11 +8,12 @@
 namespace {
 
 constexpr double twoPi = 2 * std::numbers::pi;
-constexpr double fadingPart = 0.4; // the last part of a note fades out; a sudden end would be audible
+constexpr double fadingPart = 0.4; // a note fades out during this last part of its length, because a sudden end would click
 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
-// A state-variable band-pass filter. It turns noise into a breath around the given frequency.
+// A state-variable band-pass filter. The filter keeps the frequencies around `hertz`, so that noise sounds like a breath with
+// this pitch.
 class Band {
 public:
     double operator()(double input, double hertz, double focus) {

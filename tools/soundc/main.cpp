@@ -13,7 +13,8 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "soundc: %s\n", error.what());
         return 1;
     }
-    std::fprintf(stderr, "soundc SOURCE_DIR OUT_DIR       builds the sounds whose source has changed\n"
-                         "soundc check OUT_DIR [NAME...]  checks the built sounds; fails if one is silent, clipped or missing\n");
+    std::fprintf(stderr, "soundc SOURCE_DIR OUT_DIR       creates an MP3 file for each sound whose text has changed\n"
+                         "soundc check OUT_DIR [NAME...]  measures all MP3 files; fails if a sound is silent or clipped, starts\n"
+                         "                                late or ends with silence, or if a sound called NAME is missing\n");
     return 2;
 }

@@ -1,18 +1,22 @@
-// The game's web view: shows one web page with WebKitGTK inside the game window. The game starts this program each time it shows
-// a page. Both send each other lines of text through file descriptor 3.
+// This program shows a web page inside the game window. The game starts the program when it opens a web page, and ends the
+// program when it closes the page. The game and this program send each other lines of text through file descriptor 3.
 //
-// Commands from the game:
-//   place WINDOW X Y WIDTH HEIGHT   in pixels, inside the window with this X11 id; 0: in a separate window
-//   load URL, stop, back            as in a browser
-//   allow N, refuse N               the answer to "ask N"
+// The game sends these commands:
+//   place WINDOW X Y WIDTH HEIGHT   show the page at this position in the window with the X11 id WINDOW. All numbers are in
+//   pixels.
+//                                   If WINDOW is 0, show the page in a separate window
+//   load URL                        load the page with this address
+//   stop                            stop loading the page
+//   back                            go back to the previous page
+//   allow N                         load the address that the message "ask N" has named
+//   refuse N                        do not load the address that the message "ask N" has named
 //
-// Messages to the game; the first word after the name is always a number:
-//   ask N URL         the page wants to open this address; it is not loaded before "allow N"
-//   at BACK URL       the view now shows this address; BACK 1: the player can go back
-//   done 0            the page has finished loading
-//   error CODE TEXT   the page cannot be loaded
-//   focus 0|1         whether the view has the keyboard focus
-//   leave 0           the player wants to close the view
+// This program sends these messages. The second word of a message is always a number:
+//   ask N URL         the page wants to open this address. The program waits for the command "allow N" or "refuse N"
+//   at BACK URL       the page with this address is now visible. BACK is 1 if the player can go back to a previous page,
+//   otherwise 0 done 0            the page has finished loading error CODE TEXT   the page cannot be loaded focus 1           the
+//   page has received the keyboard focus focus 0           the page has lost the keyboard focus leave 0           the player
+//   wants to close the page
 #include <gdk/gdkx.h>
 #include <glib-unix.h>
 #include <webkit2/webkit2.h>
@@ -51,7 +55,7 @@ private:
 
     struct Question {
         WebKitPolicyDecision* decision;
-        std::string inNewWindow; // the address, if the page wants to open a new window; otherwise empty
+        std::string inNewWindow; // the address that the page wants to open in a new window; empty for the same window
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
@@ -62,7 +66,7 @@ private:
 };
 
 void Page::open(Window parent) {
-    // Only X11 can show a window inside the window of another program.
+    // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
     if (parent != 0) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
     embedded_ = parent != 0;
@@ -95,17 +99,18 @@ void Page::listen() {
         if (event == WEBKIT_LOAD_COMMITTED) page->tellLocation();
         if (event == WEBKIT_LOAD_FINISHED) tell("done");
     });
-    // Report the address only if a script has changed it. While a page loads, this signal also comes for a redirect that the game
-    // has not allowed yet.
+    // This signal reports that the address has changed. Ignore the signal while a page is loading, because it may then report a
+    // redirect that the game has not allowed yet. Outside of loading, only a script can change the address.
     on(view_, "notify::uri", [](Page* page) {
         if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
             page->tellLocation();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
+        // True if the loading was stopped on purpose, for example because the game has refused the address.
         const bool wanted =
             error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
         if (!wanted) tell("error", error->code, error->message);
-        return wanted; // false: WebKit shows its error page
+        return wanted; // if this is false, WebKit shows an error page
     });
     on(view_, "web-process-terminated", [](Page*) { tell("error", 0, "The page has crashed"); });
     on(view_, "context-menu", [](Page*) -> gboolean { return true; });
@@ -129,7 +134,7 @@ void Page::listen() {
     });
 }
 
-// Sets the keyboard focus. For an embedded window, the window manager does not do this.
+// Gives the keyboard focus to the page. If the page is inside the game window, the window manager does not do this.
 void Page::takeKeyboard() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
     if (!embedded_) return;
@@ -203,7 +208,7 @@ gboolean readChannel(int, GIOCondition, void* page) {
     static std::string heard;
     char bytes[4096];
     const ssize_t got = read(channel, bytes, sizeof bytes);
-    if (got <= 0) std::_Exit(0); // the game has ended
+    if (got <= 0) std::_Exit(0); // the game has ended or has closed the page
     heard.append(bytes, std::size_t(got));
     for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
         static_cast<Page*>(page)->obey(heard.substr(0, end));
@@ -213,8 +218,10 @@ gboolean readChannel(int, GIOCondition, void* page) {
 } // namespace
 
 int main() {
-    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) { // child processes must not inherit the channel
-        g_printerr("This program is started by the game.\n");
+    // Do not let child processes inherit the channel. This fails if the channel is not open, because the game has not started the
+    // program.
+    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) {
+        g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;
     }
     Page page;
