@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Removes all settings that must not be published. Anybody can read the published settings, so they must not contain secrets,
-// whose names end in "key" or "secret". They must only contain server addresses, which are non-empty texts: the game prefers a
-// published setting to the same setting in the file that the option --servers names.
+// Removes all settings except the addresses of servers, which are non-empty texts. Secrets, whose names end in "key" or "secret",
+// must not be published, because anybody can read the published file. Empty addresses and switches must not be published either,
+// because they would override the settings that a player has chosen with the option --servers.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

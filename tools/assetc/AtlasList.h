@@ -8,7 +8,7 @@ namespace assetc {
 // An atlas that the game opens by its name.
 struct AtlasEntry {
     std::string name;
-    double smallScale = 0.5; // scale of the pictures for devices with small screens; 1: they use the large pictures
+    double smallScale = 0.5; // scale of the pictures for devices with small screens; 1: same size as on large screens
 };
 
 // Returns all atlases that the game may open. Each of these atlases must be on the asset host, even if it has no drawings yet. If

@@ -15,7 +15,8 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    std::vector<std::pair<std::string, double>> densities; // the key is the name of a region, or the beginning of several names
+    // Each pair contains the beginning of region names, and the density of all regions whose names begin like that.
+    std::vector<std::pair<std::string, double>> densities;
     std::set<std::string> skipped;
 
     explicit Settings(const fs::path& file) {
@@ -83,8 +84,7 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
             throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
-    // Do not trim the pictures of fonts, because the font's descriptor contains positions relative to the corner of the whole
-    // picture.
+    // Do not trim the pictures of fonts, because the font's descriptor contains positions relative to the picture's corner.
     for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).letters;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());

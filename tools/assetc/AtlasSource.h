@@ -21,7 +21,7 @@ public:
 
     struct Made {
         std::string texture, descriptor;
-        double shrunk = 1; // a value below 1 is the scale to which the pictures were reduced, so that all fit on the texture
+        double shrunk = 1; // scale to which all pictures were reduced to fit on the texture; 1: not reduced
     };
     Made draw(double scale) const; // `scale`: pixels per game unit
 

@@ -11,8 +11,7 @@ namespace assetc {
 
 namespace {
 
-// Side of an ASTC block in pixels. Blocks of 5 x 5 pixels would save a third of the bytes, but would be visible in skies and soft
-// shadows.
+// Side of an ASTC block in pixels. Blocks of 5 x 5 pixels would save a third of the bytes, but would be visible in soft shadows.
 constexpr unsigned blockSide = 4;
 
 void check(astcenc_error error) {

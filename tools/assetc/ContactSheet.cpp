@@ -95,7 +95,7 @@ bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != 
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();
     const std::vector<fs::path> files = filesBelow(whole, ".svg");
-    if (files.empty()) throw Fault(fmt::format("{}: no drawings here", folder.string()));
+    if (files.empty()) throw Fault(fmt::format("{}: this folder contains no drawings", folder.string()));
     std::vector<Entry> entries(files.size());
     inParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
@@ -144,8 +144,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
 }
 
 rt::Bitmap mapSheet(const fs::path& art) {
-    // The layouts of the map use units of which 760 are the height of one location. Their position x = 0 is 253 units to the
-    // right of the location's left edge.
+    // In the layouts of the map, a location is 760 units high, and x = 0 is 253 units to the right of the location's left edge.
     constexpr double width = 1200, height = 720, unit = height / 760;
     std::vector<rt::Bitmap> landscapes;
     const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };

@@ -7,12 +7,10 @@
 namespace assetc {
 
 // Draws overview pictures of all drawings and layouts in a folder, so that a person can check them.
-// - A drawing is shown in full size, in half size, as on the field of a level, and with a longest side of 40 pixels. A drawing
-// that
-//   is longer than 520 pixels is only shown once, scaled down.
+// - A drawing is shown in three sizes. If it is longer than 520 pixels, it is shown only once, scaled down.
 // - An animated drawing is shown as a row of all its frames.
-// - A layout is shown together with all drawings that it links, once for each of its frames.
-// As soon as an overview picture is 4000 pixels high, the function starts the next one.
+// - A layout is shown once for each of its frames, together with all drawings that it links.
+// When an overview picture is 4000 pixels high, the function starts the next picture.
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
 
 // Draws the whole map with the numbers of the levels and all moving decorations. Location 1 is at the bottom. `art` is the path

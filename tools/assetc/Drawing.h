@@ -35,7 +35,7 @@ public:
 
     // Draws the whole drawing, including its transparent borders. `scale` is the number of pixels per game unit. Thread-safe.
     rt::Bitmap render(double scale) const;
-    // Draws one frame of the clip.
+    // Draws the drawing as it looks in one frame of the clip.
     rt::Bitmap render(double scale, const Clip& clip, int frame) const;
 
 private:

@@ -14,8 +14,7 @@ namespace assetc {
 
 namespace {
 
-// Height of a line above its baseline and in total, as fractions of the font size. The game uses the same values for all other
-// texts.
+// Height of a line above its baseline and in total, as fractions of the font size. These values are the same for all texts.
 constexpr double lineAbove = 0.95, line = 1.2;
 constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 
@@ -24,7 +23,7 @@ rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.te
 } // namespace
 
 FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().string()) {
-    std::string error = "an atlas, a size and letters are needed";
+    std::string error = "the keys \"atlas\", \"size\" and \"letters\" are required";
     const std::optional<rt::Value> recipe = rt::json::parse(readFile(file), &error);
     if (recipe) {
         atlas_ = (*recipe)["atlas"].text();

@@ -22,8 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // Treat this program as one of the ingredients of every file, so that all files are created again after a change of the
-        // program. The program also contains the drawing code of the runtime, because it is linked statically.
+        // Treat this program as a source file of every product, so that all products are created again after a change of the
+        // program. The program also contains the drawing code of the runtime, because the runtime is linked statically.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {

@@ -22,16 +22,14 @@ struct Fault : std::runtime_error {
 std::string readFile(const fs::path& file); // throws a Fault if the file cannot be read
 // Returns the name of the file and the number of the line that contains the character `source[offset]`, as in "bug.svg:3".
 std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset);
-// Returns all files with this extension in the folder and its subfolders, sorted by path. If the folder does not exist, returns
-// an empty list.
+// Returns all files with this extension in the folder and its subfolders, sorted by path. A missing folder counts as empty.
 std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension = {});
 
 // Calls work(0) to work(count - 1) on all cores. If some of these calls throw an exception, the other calls still run. At the
 // end, the function throws one Fault with the messages of all exceptions.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
-// Computes one digest of all source files from which a product, such as an atlas, is made. If a source file changes, the digest
-// changes, too.
+// Computes one digest of all source files from which a product, such as an atlas, is made.
 class Ingredients {
 public:
     void add(std::string_view name, std::string_view content);

@@ -16,8 +16,7 @@ struct Kind {
     std::vector<int> levels; // numbers of the levels that contain this kind
 };
 
-// Returns all kinds that the game knows, each with the levels in which it occurs. A kind that occurs in no level is also
-// returned.
+// Returns all kinds that the game knows, each with the levels that contain it. Also returns the kinds that no level contains.
 std::vector<Kind> census(const rt::Value& levels);
 
 } // namespace levelcheck

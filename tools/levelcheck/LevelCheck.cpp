@@ -49,8 +49,8 @@ constexpr std::size_t mostTargets = 4; // the panel that shows the targets has n
 // Highest allowed probability that three new pieces are the same vegetable. With four equally frequent vegetables, this
 // probability is 1/16. With three vegetables, it is 1/9. Then new pieces match so often that chain reactions last for minutes.
 constexpr double mostChanceOfLine = 0.08;
-// The check assumes that a player cannot collect more pieces of one target than this, on average per move and per second. The
-// limits are generous: the levels of the game require at most 4.8 pieces per move and 1.2 pieces per second.
+// The highest number of pieces of one target that a player can collect, on average per move and per second. Both numbers are
+// generous estimates: the levels of the game require at most 4.8 pieces per move and 1.2 pieces per second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -147,8 +147,8 @@ private:
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
-                    report_("crysMap",
-                            fmt::format("row {}, column {}: a line of three begins here before the first move", row, column));
+                    report_("crysMap", fmt::format("row {}, column {}: a line of three begins in this cell before the first move",
+                                                   row, column));
             }
     }
 

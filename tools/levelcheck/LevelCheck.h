@@ -14,8 +14,7 @@ struct Problem {
     std::string text;
 };
 
-// Returns all mistakes that can be found without starting the levels. `levels` may contain all levels of the game or only some of
-// them.
+// Returns all mistakes that can be found without starting the levels. `levels` does not need to contain all levels of the game.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
 // Starts each level with the random seeds 1 to `seeds` and plays the lesson of the level. Returns the mistakes that occur. The

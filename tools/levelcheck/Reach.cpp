@@ -133,8 +133,8 @@ bool Reach::leadsOut(int row, int column) const {
     return leadsOut(row, column, seen);
 }
 
-// Follows all ways that an ingredient can take to an exit. An ingredient falls, also through missing cells, and the player can
-// swap the ingredient to the left or right. `seen` contains the cells that have already been visited.
+// Returns true if an ingredient can get from this cell to an exit. An ingredient falls, also through missing cells, and the
+// player can swap the ingredient to the left or right. `seen` contains the cells that have already been checked.
 bool Reach::leadsOut(int row, int column, Cells& seen) const {
     if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
         return false;

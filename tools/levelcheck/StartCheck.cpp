@@ -17,11 +17,10 @@ using namespace hollyfen;
 
 namespace {
 
-// The check waits up to `longestTurn` seconds of game time until a turn has ended. It advances the game `stepsPerSecond` times
-// for each of these seconds.
+// The check waits at most `longestTurn` seconds of game time for the end of a turn. For each of these seconds, the check advances
+// the game in `stepsPerSecond` steps.
 constexpr int stepsPerSecond = 5, longestTurn = 20;
-// Falling pieces can make the swap in the second or a later step of a lesson impossible. The check accepts this in one of 20
-// games.
+// Falling pieces can make the swap in a later step of a lesson impossible. The check accepts this in one of 20 games.
 constexpr int seedsForASpoiledStep = 20;
 
 struct Swap {
@@ -55,8 +54,7 @@ void waitForTurn(const BubbleMain& level) {
         rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerFrame);
 }
 
-// Returns true if the player has to swap two pieces in this step of a lesson. Other steps end when the player taps or uses a
-// booster.
+// Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.
 bool asksForMove(const LevelData& level, std::size_t step) {
     if (!level.suggestCord_step[step]) return false;
     int movable = 0;

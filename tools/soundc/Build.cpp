@@ -52,7 +52,9 @@ bool build(const fs::path& source, const fs::path& out) {
         names.insert(name);
         if (markOf(file) == markFor(sound)) continue;
         if (markOf(finished) == markFor(sound)) {
-            fs::remove(file); // do not overwrite the old file, because a running game may still play it
+            // Delete the old file and create a new one. If the old file were overwritten, a running game that plays the sound
+            // would be disturbed.
+            fs::remove(file);
             fs::copy_file(finished, file);
         } else
             stale.push_back(&sound);

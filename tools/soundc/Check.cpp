@@ -18,8 +18,8 @@ constexpr double largestFolder = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
-// Returns how many seconds of silence the sound has at its beginning or at its end. sample(i) must return the index of the sample
-// that is checked as number i: for the beginning 0, 1, 2 and so on; for the end the same numbers, counted from the last sample.
+// Returns how many seconds of silence the sound has at its beginning or at its end. To check the beginning, sample(i) must return
+// i. To check the end, sample(i) must return the index of the sample that is `i` samples before the last sample.
 template <class Sample>
 double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
@@ -29,8 +29,7 @@ double silence(const Audio& audio, Sample sample) {
 }
 
 // Checks whether a sound can be played in a loop. Divides the difference between the last and the first sample by the largest
-// difference between neighbouring samples near the beginning and the end. If the result is above 1, the loop clicks when it
-// starts again.
+// difference between neighbouring samples near the beginning and the end. If the result is above 1, the loop clicks.
 double seam(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;

@@ -39,8 +39,8 @@ Filter highShelf(double hertz, double q, double decibels) {
             2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
 }
 
-// Changes the volume of each frequency to how loud people hear it, with less bass and more treble. The filters follow the
-// standard ITU-R BS.1770.
+// Imitates human hearing, which is less sensitive to low frequencies and more sensitive to high frequencies. The two filters are
+// defined by the standard ITU-R BS.1770.
 Audio asHeard(Audio audio) {
     highShelf(1681.97, 0.7072, 4).run(audio);
     highpass(38.14, 0.5003).run(audio);
@@ -164,8 +164,7 @@ double loudness(const Audio& original) {
 Audio master(const Sound& sound, Audio audio) {
     if (peak(audio) == 0) return audio;
     if (sound.loop) {
-        // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep only the second
-        // half.
+        // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::rate));
         audio = twice(foldEcho(audio, length));
         polish(sound, audio);

@@ -10,10 +10,8 @@
 // the text from which the sound was created. The function stores `mark` in the file's ID3 tag.
 void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark);
 
-// Returns the `mark` that writeMp3() has stored in the file. Returns none if the file is missing or was not written by
-// writeMp3().
+// Returns the `mark` that writeMp3() has stored in the file, or none if the file is missing or comes from another program.
 std::optional<std::uint64_t> markOf(const std::filesystem::path& file);
 
-// Decodes an MP3 file and removes the silence that the MP3 format adds to every sound. Throws an exception if the file is not an
-// MP3 file.
+// Decodes an MP3 file and removes the silence that the MP3 format adds to every sound. Throws an exception if this fails.
 Audio readMp3(const std::filesystem::path& file);

@@ -149,8 +149,7 @@ struct Slot {
     bool firstOfBar;
 };
 
-// Joins the words of each pair of brackets, such as "[c5 d5]", into one item, because together they last as long as a single
-// word.
+// Joins the words between two brackets, such as "[c5 d5]", into one item, because together they last as long as a single word.
 Words grouped(const Words& words) {
     Words items;
     int depth = 0;
@@ -165,8 +164,7 @@ Words grouped(const Words& words) {
     return items;
 }
 
-// Plays the words one after the other, each for the same time, and adds them to `slots`. `length` is the time of all words
-// together.
+// Divides the time `length` evenly among the words, and adds the words with their times to `slots`.
 void share(const Words& words, double start, double length, std::vector<Slot>& slots) {
     const Words items = grouped(words);
     const double each = length / double(std::max<std::size_t>(1, items.size()));
@@ -196,7 +194,7 @@ std::vector<Words> bars(const std::string& notes) {
 }
 
 struct Section {
-    std::vector<Line> voices; // at most one line for each name of a voice
+    std::vector<Line> voices; // one line for each voice; a later line for the same voice replaces the earlier line
     std::string chords;
 };
 
@@ -374,8 +372,7 @@ private:
         sound_ = {};
     }
 
-    // Adds the notes of a section to the sound. The section begins after `start` seconds. Returns the length of the section in
-    // seconds.
+    // Adds the notes of a section, which begins after `start` seconds, to the sound. Returns the section's length in seconds.
     double playSection(const Section& section, double start) {
         const double barLength = meter_ * 60 / tempo_;
         std::size_t count = bars(section.chords).size();
@@ -461,9 +458,8 @@ private:
         return low + above;
     }
 
-    // Returns the keys of a word that stands for notes of the current chord. The words 1, 2, 3 and so on are the notes of the
-    // chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth. Returns none for all other
-    // words.
+    // Returns the keys of a word that stands for notes of the current chord, or none for any other word. The words 1, 2, 3 and so
+    // on are the notes of the chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth.
     std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
@@ -531,8 +527,8 @@ private:
         }
     }
 
-    // Returns the time at which a note is played if the sound has the setting "swing". For example, "swing=0.66" means that the
-    // second half of each beat starts after 66 % of the beat.
+    // Changes the time of a note as the sound's setting "swing" requires. For example, "swing=0.66" means that the second half of
+    // each beat starts after 66 % of the beat.
     double swung(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);

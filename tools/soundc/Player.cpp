@@ -13,7 +13,7 @@ namespace {
 
 constexpr const char* soundfontFile = SOUNDFONT; // path of a file with recorded instruments
 
-constexpr double echoSeconds = 4; // time that the echo of the last note gets at the end of a sound
+constexpr double echoSeconds = 4; // length of the echo after the last note
 constexpr int bendRange = 24;     // how far the pitch of a note can be changed up and down, in semitones
 // When a note glides, its pitch changes in steps. This is the time between two steps, short enough to sound continuous.
 constexpr double bendSeconds = 0.004;
@@ -92,8 +92,7 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
         const Note& note = *each;
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
         double length = std::max(note.length * instrument.hold, instrument.ring);
-        // End a note before the next note with the same key starts. Otherwise the end of the first note would also stop the
-        // second note.
+        // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
         events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});

@@ -22,7 +22,7 @@ struct Instrument {
     double from = 48;               // the lowest key that the words 1, 2, 3, x, R and V can play
     double at = 0;                  // delay of all notes
     double attack = 2;              // time until a note reaches its full volume; only for waves
-    double decay = 0;               // time in which a note fades to 37 % of its volume, 0: does not fade; only for waves
+    double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only for waves
     double focus = 1.5;             // a higher value makes the pitch of the noise clearer; only for noise
 
     bool operator==(const Instrument&) const = default;

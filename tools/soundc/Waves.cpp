@@ -12,8 +12,7 @@ constexpr double fadingPart = 0.4; // a note fades out during this last part of 
 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
-// A state-variable band-pass filter. The filter keeps the frequencies around `hertz`, so that noise sounds like a breath with
-// this pitch.
+// A state-variable band-pass filter. It keeps the frequencies around `hertz`, so that noise sounds like a breath with this pitch.
 class Band {
 public:
     double operator()(double input, double hertz, double focus) {

@@ -2,21 +2,23 @@
 // program when it closes the page. The game and this program send each other lines of text through file descriptor 3.
 //
 // The game sends these commands:
-//   place WINDOW X Y WIDTH HEIGHT   show the page at this position in the window with the X11 id WINDOW. All numbers are in
-//   pixels.
-//                                   If WINDOW is 0, show the page in a separate window
+//   place WINDOW X Y WIDTH HEIGHT   show the page at this position (in pixels) in the window with the X11 id WINDOW
+//   place 0 X Y WIDTH HEIGHT        show the page in a separate window of this size
 //   load URL                        load the page with this address
 //   stop                            stop loading the page
 //   back                            go back to the previous page
-//   allow N                         load the address that the message "ask N" has named
-//   refuse N                        do not load the address that the message "ask N" has named
+//   allow N                         load the address from the message "ask N"
+//   refuse N                        do not load the address from the message "ask N"
 //
 // This program sends these messages. The second word of a message is always a number:
-//   ask N URL         the page wants to open this address. The program waits for the command "allow N" or "refuse N"
-//   at BACK URL       the page with this address is now visible. BACK is 1 if the player can go back to a previous page,
-//   otherwise 0 done 0            the page has finished loading error CODE TEXT   the page cannot be loaded focus 1           the
-//   page has received the keyboard focus focus 0           the page has lost the keyboard focus leave 0           the player
-//   wants to close the page
+//   ask N URL         the page wants to open this address; the program waits for the command "allow N" or "refuse N"
+//   at 1 URL          the page with this address is now visible, and the player can go back to a previous page
+//   at 0 URL          the page with this address is now visible, and there is no previous page
+//   done 0            the page has finished loading
+//   error CODE TEXT   the page cannot be loaded
+//   focus 1           the page has received the keyboard focus
+//   focus 0           the page has lost the keyboard focus
+//   leave 0           the player wants to close the page
 #include <gdk/gdkx.h>
 #include <glib-unix.h>
 #include <webkit2/webkit2.h>
@@ -218,8 +220,8 @@ gboolean readChannel(int, GIOCondition, void* page) {
 } // namespace
 
 int main() {
-    // Do not let child processes inherit the channel. This fails if the channel is not open, because the game has not started the
-    // program.
+    // Do not let child processes inherit the channel. This call fails if the channel is not open: then the game has not started
+    // this program.
     if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;
