@@ -24,7 +24,8 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
     return *this;
 }
 
-// Creates the avatars only when their level first comes near the screen, so that visible photos are loaded before all others.
+// Creates the friends' pictures only when their level comes near the screen for the first time, so that photos on the screen are
+// loaded before all other photos.
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
@@ -51,7 +52,7 @@ void Chip3d::showFriend(const SocApiUserPtr& user) {
 
 // -- stuck friends
 
-// Also called if the player has sent the help from somewhere else, for example from a top list.
+// Called when a friend has got help from the player. The player may have sent this help from the map or from a top list.
 void Chip3d::onUnjammed(rt::Event& event) {
     const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
     if (helped == stuck_.end()) return;

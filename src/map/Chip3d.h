@@ -9,16 +9,18 @@ namespace hollyfen {
 class FriendMapIcon;
 class MapLevel;
 
-// Shows up to three friends at their level on the map, one behind the other. A tap on a friend who is stuck there sends help.
+// Shows the pictures of up to three friends who have reached the same level, one picture behind the other. If a friend is stuck
+// on this level, a tap on the friend's picture sends help.
 class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;
 
-    Chip3d(const MapLevel& button, rt::Sprite& calls); // calls: the layer for the friends' calls for help
+    // `calls`: the map's layer for the speech bubbles in which stuck friends ask for help.
+    Chip3d(const MapLevel& button, rt::Sprite& calls);
     int level_number() const { return level_; }
-    Chip3d& initAva(const SocApiUserPtr& user); // adds a friend, up to MAX_FRIENDS_ON_CHIP
-    void update();                              // call when the level comes near the screen
-    void clean();                               // call when the level is far from the screen
+    Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; ignores the call if MAX_FRIENDS_ON_CHIP friends are shown
+    void update(); // shows the friends' pictures; must be called when the level comes near the screen
+    void clean();  // hides the friends' pictures; must be called when the level has moved away from the screen
     void updateJammedFriends();
 
 private:
@@ -29,7 +31,7 @@ private:
     std::string gameType_;
     rt::Sprite& calls_;
     SocApiUsers friends_;
-    std::vector<FriendMapIcon*> stuck_; // pictures of friends who were stuck when their picture was created
+    std::vector<FriendMapIcon*> stuck_; // pictures of stuck friends; a picture is removed when its friend has got help
 };
 
 } // namespace hollyfen

@@ -10,9 +10,10 @@
 namespace hollyfen {
 namespace {
 
-// The layout is scaled to the longer side of the window. In a very long window, its elements would overlap, so the longer side
-// counts only up to this multiple of the shorter side. In portrait orientation, 21:9 fits the longest phones. In landscape
-// orientation, 2:1 leaves enough height for the column of buttons.
+// The layout is scaled to the longer side of the window. In a very long window, the elements would become so large that they
+// overlap. To avoid this, the scale is calculated as if the longer side were at most this multiple of the shorter side. In
+// portrait orientation, 21:9 fits the longest phones. In landscape orientation, 2:1 leaves enough height for the column of
+// buttons.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 double longerSide() {
@@ -23,7 +24,8 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Does not use `scale`: a rounding error would make `trunc` in `apply` lose a whole unit.
+// This function does not use scale(), because its result must be exact: apply() cuts off the decimals of the positions, so a tiny
+// rounding error could move the children by a whole unit.
 rt::Rect EdgeAnchors::inSight() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

@@ -9,9 +9,9 @@ namespace hollyfen {
 
 class Container;
 
-// Fits a layout that was drawn for a wide screen to any screen. The layout's width is scaled to the screen's longer side, and the
-// children named in the rules keep their distance to the right or lower edge. Make this object a member of the element that owns
-// these children, because it keeps pointers to them.
+// Adapts a layout that was drawn for a wide screen to any screen size. The layout is scaled so that its width fits the longer
+// side of the screen. The children that are named in the rules keep their distance to the right or lower edge of the screen. An
+// EdgeAnchors object stores pointers to these children, so it must be a member of the element that owns them.
 class EdgeAnchors {
 public:
     enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };
@@ -20,12 +20,15 @@ public:
         Edges edges;
     };
 
-    static double scale();     // scale of the layout as a child of the display root
-    static rt::Rect inSight(); // the visible area, in layout units
+    static double scale();     // scale for a layout that is a direct child of the display root
+    static rt::Rect inSight(); // the part of the layout that is visible on the screen, in layout units
 
-    void record(const Container& layout, std::span<const Rule> rules); // remembers the children's current positions
-    void apply() const;
-    double widthOf(const rt::DisplayObject& child) const; // recorded width, unaffected by a button's animation
+    // Stores the current positions and widths of the children. Must be called before apply().
+    void record(const Container& layout, std::span<const Rule> rules);
+    void apply() const; // moves the children to their positions for the current screen size
+    // Returns the width that the child had when record() was called. Unlike the child's current width, this width does not change
+    // while a button is animated.
+    double widthOf(const rt::DisplayObject& child) const;
 
 private:
     struct Place {

@@ -11,9 +11,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr double blinkPeriod = 5000; // milliseconds
+constexpr double blinkPeriod = 5000; // milliseconds between showing and hiding the speech bubble
 constexpr double stickerSide = 27;
-constexpr rt::Point turnedBubbleAt{22, 102}; // position of the rotated speech bubble: below the picture and the level's button
+// Position of the speech bubble if it is upside down, below the friend's picture and the level's button.
+constexpr rt::Point turnedBubbleAt{22, 102};
 
 } // namespace
 
@@ -48,14 +49,14 @@ void FriendMapIcon::dispose() {
 void FriendMapIcon::setState(State state) {
     if (std::exchange(state_, state) == state) return;
     const bool jammed = state == JAMMED;
-    setTouchable(jammed); // friends who are not stuck must not block taps on the level's button below them
+    setTouchable(jammed); // the picture of a friend who is not stuck must not block taps on the level's button behind it
     web_->setVisible(jammed);
     rt::timers().cancel(blink_);
     off(FRAME, this, &FriendMapIcon::placeCall);
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
         helpTxt_ = call_->add(rt::make<TextFieldUni>(100, 24));
-        helpTxt_->setPivot(50, 12); // the text's centre, because it grows around its pivot when help is sent
+        helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
         helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
                              .size = 18,
                              .align = rt::Align::Center,
@@ -69,8 +70,8 @@ void FriendMapIcon::setState(State state) {
     showCall(jammed);
 }
 
-// Places the call to the left of the picture, or below it if the screen's edge would cut the call off. Hides the call when the
-// picture leaves the screen.
+// Places the speech bubble to the left of the friend's picture. If the left edge of the screen would cut the bubble off, places
+// the bubble below the picture. Hides the bubble while the picture is outside the screen.
 void FriendMapIcon::placeCall() {
     call_->setMatrix(matrixTo(calls_));
     const double middle = toGlobal(web_->position()).x;

@@ -8,17 +8,19 @@
 
 namespace hollyfen {
 
-// A friend's picture on the map. If the friend is stuck at a level, the picture hangs in a web, shows a call for help and reacts
-// to touches. The call is added to the layer `calls`, which lies above the pictures of all friends.
+// A friend's picture on the map. If the friend is stuck on a level, the picture hangs in a spider's web and reacts to touches,
+// and a speech bubble asks for help. The speech bubble is added to the layer `calls`, which is in front of the pictures of all
+// friends.
 class FriendMapIcon : public Container {
 public:
     enum State { JAMMED, NOT_JAMMED };
-    static constexpr const char* TRIGGERED = "triggered"; // a tap on the picture or on the call, not a drag of the map
+    static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
     FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), calls_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
-    std::vector<rt::DisplayPtr> callForHelp() const; // web, speech bubble and text, which fade when help is sent
+    // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
+    std::vector<rt::DisplayPtr> callForHelp() const;
     void dispose() override;
 
 protected:
@@ -32,14 +34,14 @@ private:
 
     SocApiUserPtr friend_;
     rt::Sprite& calls_;
-    rt::SpritePtr call_;   // speech bubble and text
-    State state_ = JAMMED; // the layout is drawn for a stuck friend
+    rt::SpritePtr call_;   // contains the speech bubble and its text
+    State state_ = JAMMED; // the initial state is JAMMED, because the layout shows a stuck friend
     rt::DisplayObject *web_ = nullptr, *bubble_ = nullptr;
-    rt::Point bubbleAt_; // original position in the layout
-    double bubbleLeft_ = 0;
+    rt::Point bubbleAt_;    // position of the speech bubble in the layout
+    double bubbleLeft_ = 0; // left edge of the speech bubble in the layout
     std::shared_ptr<rt::Text> helpTxt_;
     rt::TimerId blink_ = 0;
-    rt::Point pressedAt_; // where the touch began, in stage pixels
+    rt::Point pressedAt_; // point at which the current touch began, in stage pixels
 };
 
 } // namespace hollyfen

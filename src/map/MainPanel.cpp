@@ -25,8 +25,9 @@ namespace {
 
 constexpr double recoveryTick = 1000; // milliseconds
 
-// Returns true while the counters must not change. The wheel's prize is credited before the wheel stops, and the counters must
-// not reveal it. While the spinner of a login is shown, the player may still have a new player's default values.
+// Returns true while the panel must keep showing the old numbers of lives and gold:
+// - While the wheel of fortune turns. The prize is credited before the wheel stops, and the numbers must not reveal the prize.
+// - While the spinner is shown. During a login, the player's data may still contain the default values of a new player.
 bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
@@ -59,8 +60,8 @@ void MainPanel::destruct() {
 void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this,
-                                       &MainPanel::showCounters); // an amulet may have expired
+    // The amulet for endless lives may have expired.
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::showCounters);
     showCounters();
     updateButtons();
     startRecoveryLifeTimer();
@@ -102,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Takes the new life from the save, which counts lives by the device's clock. If this function added a life itself, the player
-// could get it twice when the clock is corrected.
+// Reads the number of lives from the save, where lives refill according to the game server's time. If this function simply added
+// a life, the player could get the same life twice after a correction of the time.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
@@ -127,7 +128,7 @@ void MainPanel::showCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
-    if (melts) { // endless lives are over: restore the number of lives
+    if (melts) { // the endless lives have just ended: read the real number of lives from the save
         Map::creditLives();
         startRecoveryLifeTimer();
     }
@@ -177,7 +178,8 @@ void MainPanel::replaceSlideOuts() {
     keepSlideOuts();
 }
 
-// Adds the shared panels to this panel again, because every change of screen removes them, even one from the map to the map.
+// Adds the slide-out panels and the Facebook button to this panel if they are missing. The screens share some of these objects,
+// and Display::switchScreen() removes the shared objects even if it switches from the map to the map.
 void MainPanel::keepSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

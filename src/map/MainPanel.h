@@ -8,13 +8,13 @@
 
 namespace hollyfen {
 
-// The controls on top of the map: lives with the time until the next one, gold, mail and the other buttons. A new panel is
-// created on each visit to the map. MainPanelMobile places its parts.
+// The controls in front of the map: the number of lives, the time until the next life, the amount of gold, and the buttons. A new
+// panel is created whenever the player enters the map. The subclass MainPanelMobile places the controls on the screen.
 class MainPanel : public Container {
 public:
     static inline MainPanel* instance = nullptr; // null while the map is not shown
-    static inline bool isShowingPopup = false;   // true from a tap on the shop button until the shop is opened
-    static void updateHintNewYearAmulet() {}     // does nothing: the panel does not show this amulet
+    static inline bool isShowingPopup = false;   // true from a tap on the shop button until the shop opens
+    static void updateHintNewYearAmulet() {}     // does nothing, because the panel shows no hint about the New Year amulet
 
     void destruct() override;
 
@@ -22,9 +22,11 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    void updatePanels(); // advances the countdown by one second and refreshes all counters
+    // Reduces the time until the next life by one second, and updates the numbers on the panel.
+    void updatePanels();
     void updateButtons();
-    void checkViralAction() { onResize(); } // called when the ViralAction has changed; the panel has no button for it
+    // Called when the ViralAction has changed. The panel has no button for the ViralAction, so it is only laid out again.
+    void checkViralAction() { onResize(); }
     rt::DisplayObject* getWheelBtn() const;
     void setBtnWheelVisible(bool on);
 
@@ -33,7 +35,7 @@ public:
     void addListenerFromBtn();
     void removeListenerFromBtn();
     void activateButtons() { setButtonsTouchable(true); }
-    void deactivateButtons() { setButtonsTouchable(false); } // disables all buttons except the two that add lives and gold
+    void deactivateButtons() { setButtonsTouchable(false); } // disables all buttons except the two for buying lives and gold
 
     virtual void onResize() = 0;
     virtual void updateActionButtons() = 0;
@@ -50,7 +52,8 @@ private:
     struct Action {
         Button& button;
         void (MainPanel::*run)();
-        bool guarded; // true: does nothing while a screen is loading, or while a level's window is requested or open
+        // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
+        bool guarded;
     };
 
     void onUserUpdated();
@@ -74,8 +77,10 @@ private:
     void onGameServices();
 
     rt::Text* tfLives_ = nullptr;
-    std::optional<bool> livesAreFull_; // state of the button that adds lives; empty: not set yet
-    bool livesAreFrozen_ = false;      // true while the panel shows endless lives
+    // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
+    // first time.
+    std::optional<bool> livesAreFull_;
+    bool livesAreFrozen_ = false; // true while the panel shows endless lives
     rt::TimerId recovery_ = 0;
     bool newYearAmuletTold_ = false;
 };

@@ -28,12 +28,14 @@ constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::CORNER}, {"btnGPlay", EdgeAnchors::CORNER},
     {"panelLife", EdgeAnchors::NONE},     {"panelSeeds", EdgeAnchors::NONE},
 };
-constexpr const char* aboveShop[] = {"btnWheel", "sale_btn", "mines_btn"}; // from the bottom up
+// The buttons above the shop button, from bottom to top.
+constexpr const char* aboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
 constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
-constexpr double landscapeColumn = 0.8; // scale
+constexpr double landscapeColumn = 0.8; // scale of the shop button and the buttons above it in landscape orientation
 constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
 
-// Returns the button's height at rest. Its bounds cannot be used, because they change during the button's animation.
+// Returns the height of the button without its animation. The button's bounds cannot be used, because they change during the
+// animation.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
 
 } // namespace
@@ -75,8 +77,8 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// Does not call Sprite::freeze, which draws the panel into a texture. Drawing this texture over the whole screen would be
-// expensive, and the texture would soon be outdated, because the countdown goes on.
+// This function does not call Sprite::freeze(), which would draw the panel into a texture. Drawing a texture of the size of the
+// screen would be slow, and the texture would soon be outdated, because the countdown on the panel goes on.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }
@@ -98,7 +100,7 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// On a narrow screen, moves the two counters closer together and the mail button below them.
+// On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
 void MainPanelMobile::placeTopRow() {
     const double width = anchors_.widthOf(*panelSeeds_);
     const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::inSight().width);
@@ -157,7 +159,7 @@ void MainPanelMobile::updateQuestButtons() {
     if (!questsHolder_) return;
     const rt::Point place = questsPlace();
     rt::clock().removeTweens(questsHolder_.get());
-    // On a low screen, makes the list smaller, so that three quests fit above the settings button.
+    // If the screen is not high enough, shrink the list of quests, so that three quests fit above the settings button.
     questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight));
     if (HelperHF::hasInstance()) // the tutorial points at the quests, so move them without animation
         questsHolder_->setPosition(place.x, place.y);

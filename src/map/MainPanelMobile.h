@@ -11,23 +11,24 @@ class QuestsListView;
 class SaleBadge;
 class SocNetworkPanelMobile;
 
-// Places the map's controls along the edges of the screen in both orientations, and adds the sales and the list of quests.
+// The map's controls with their layout for portrait and landscape orientation. This class places the controls along the edges of
+// the screen, and also shows the current sales and the list of quests.
 class MainPanelMobile : public MainPanel {
 public:
     static inline bool hasInited = false;
-    static void freeze(); // disables touches while a window covers the map
-    static void unfreeze();
+    static void freeze();   // disables touches on the panel; called when a window covers the map
+    static void unfreeze(); // enables touches on the panel
 
     MainPanelMobile();
     ~MainPanelMobile() override;
     void destruct() override;
 
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the menu
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the Facebook button, which the main menu also uses
 
     // -- MainPanelMobile.cpp: layout
 
     void onResize() override;
-    void updateActionButtons() override; // the column of buttons above the shop button
+    void updateActionButtons() override; // shows and places the column of buttons above the shop button
     void updateQuestButtons() override;
     void updateBtnGPlayPosition();
     void updateSocNetworkPanel();
@@ -36,7 +37,9 @@ public:
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    void notifyQuestProfileChange(); // reloads the quests after the login, or after two seconds at the latest
+    // Reloads the quests after two seconds. If this function is called again during these two seconds, usually because the login
+    // has ended, it reloads the quests immediately.
+    void notifyQuestProfileChange();
 
 protected:
     void created() override;
@@ -56,7 +59,7 @@ private:
     void leaveQuests();
 
     EdgeAnchors anchors_;
-    double shopScale_ = 1; // scale of the shop button in the layout
+    double shopScale_ = 1; // scale that the layout defines for the shop button
     std::unique_ptr<SaleBadge> saleBadge_;
     rt::TimerId questsRefresh_ = 0;
     rt::SpritePtr questsHolder_;

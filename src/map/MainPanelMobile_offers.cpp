@@ -23,15 +23,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pollSeconds = 5, untilUpload = 1;
+constexpr double pollSeconds = 5, untilUpload = 1; // seconds
 constexpr double labelSeconds = 2;
 constexpr double questsWait = 2000; // milliseconds
 
-// These two variables keep their values when the panel is destroyed.
+// These two variables are not members of the panel, because they must keep their values when the panel is destroyed.
 bool shopLabelHasCome = false;
 std::weak_ptr<rt::DelayedCall> nextPoll;
 
-// Fetches the offers once the network is back, even if the player has left the map by then.
+// Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
+// if the player has left the map.
 void pollNetwork() {
     rt::clock().remove(nextPoll.lock());
     NetworkChecker::getInstance().checkNetwork([](bool online) {
@@ -47,7 +48,8 @@ void pollNetwork() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
-// Replaces the quest storage with a new one for the current social network. Returns null if the player has no quests.
+// Creates a new quest storage, which loads the player's quests from the save of the current social network. Returns null if the
+// player has not reached the first level with quests, or if the server has disabled quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
     if (!hasQuests()) return nullptr;
@@ -117,7 +119,7 @@ void MainPanelMobile::notifyQuestProfileChange() {
     showQuests();
 }
 
-// Shows the quests if the player reaches the first level with quests while the map is shown.
+// Shows the list of quests if the player reaches the first level with quests while the map is open.
 void MainPanelMobile::showFirstQuests() {
     if (questsList_ || questsRefresh_ || !hasQuests()) return;
     notifyQuestProfileChange();
@@ -135,7 +137,8 @@ void MainPanelMobile::showQuests() {
     const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
-    const rt::Point place = questsPlace(); // without this, the list would fly in from the upper left corner
+    // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
+    const rt::Point place = questsPlace();
     questsHolder_->setPosition(place.x, place.y);
     updateQuestButtons();
 }
@@ -145,7 +148,8 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// If the player starts a level before the quests are loaded, loads them now, so that the level counts for them.
+// If the player starts a level or the mini-game before the quests have been loaded, this function loads the quests, so that the
+// level or the mini-game counts towards the quests.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

@@ -25,8 +25,9 @@ namespace {
 constexpr int firstWithMobilePlaces = 3; // first location whose layout has the group "levels_mob"
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
-constexpr double pulseRate = 30; // updates per second; a higher rate would be expensive, but invisible on such soft rings
-constexpr double shineRate = 20; // frames a second
+// Updates of the rings per second. More updates would cost time, but make no visible difference, because the rings are blurred.
+constexpr double pulseRate = 30;
+constexpr double shineRate = 20; // frames per second
 
 std::shared_ptr<Map> instance;
 
@@ -37,7 +38,8 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
     return found == children.end() ? nullptr : &*found;
 }
 
-// Returns the position of the location's level button number `place`, counted from 1. Empty if the layout has no such button.
+// Returns the position of a level's button in the layout of its location. `place` is the number of the level within the location,
+// from 1. Returns an empty value if the layout does not contain this button.
 std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const places = childOf(location, group);
     const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
@@ -107,8 +109,8 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// If a touch hits no button, its target is the map. The target must not be a location's picture, because this picture may be
-// replaced during the touch.
+// If a touch hits no button, the touch's target is the map object. The target must not be the picture of a location, because that
+// picture may be replaced during the touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
@@ -185,7 +187,8 @@ void Map::unloadData() {
 
 void Map::dispose() {
     if (disposed()) return;
-    for (const auto& button : levels_) button->dispose(); // released buttons are in no layer, so Sprite::dispose misses them
+    // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
+    for (const auto& button : levels_) button->dispose();
     walk_.reset();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes all decorations
     animationClock().purge();
@@ -196,7 +199,7 @@ void Map::dispose() {
 // -- progress
 
 void Map::updateMap(bool now) {
-    if (!onStage()) return; // everything is updated when the map is entered
+    if (!onStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", now, "level before:", seenLevel_, "level:", level);
     placeClouds(MapClouds::sight);
@@ -210,7 +213,7 @@ void Map::updateMap(bool now) {
     const LocationList& locations = LocationList::getInstance();
     if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
         MapAnimatorHF::deleteAllAnimation();
-        cull(); // builds new decorations, which would otherwise be missing until the player scrolls
+        cull(); // creates new decorations, which would otherwise be missing until the player scrolls
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     seenLevel_ = level;
@@ -264,8 +267,8 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// Does not call Sprite::freeze, which draws the map into a texture. Drawing this texture over the whole screen would cost more
-// than the few batches of the map.
+// This function does not call Sprite::freeze(), which would draw the map into a texture. Drawing a texture of the size of the
+// screen would take more time than the few draw calls of the map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

@@ -18,19 +18,19 @@ class MapMarker;
 
 // The map on which the player chooses a level. It shows the pictures of the locations one above the other, with location 1 at the
 // bottom, and a button for each level. Location k reaches from y = -760 k to y = -760 (k - 1). Scrolling changes the position of
-// the map itself. The map is built on the first visit and then kept, but it loads pictures only while it is shown, and only those
-// near the screen.
+// the whole map object. The level buttons are created when the player opens the map for the first time, and are then kept.
+// Pictures are only loaded while the map is shown, and only if they are near the screen.
 class Map : public rt::Sprite {
 public:
-    static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of one location's picture
-    static constexpr int calcWidthMap = 1266;           // width of this picture on the map
-    static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this long is a drag, not a tap
+    static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of a location's picture, in pixels of the picture
+    static constexpr int calcWidthMap = 1266;           // width of a location's picture, in map units
+    static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this many game steps is a drag, not a tap
 
     static Map& getInstance();
     static inline bool hasInited = false;
     static int LVLNUM(); // number of the last level
     static int LOCNUM(); // number of the last location
-    // Runs all endless animations of the map. It is paused while the map is frozen.
+    // The clock for all endless animations of the map. This clock is paused while a window covers the map.
     static rt::Clock& animationClock();
     // Returns the number of stars for a score: 0 if the score is 0, else 1 to 3.
     static int getStar(int score, const std::vector<int>& targets) {
@@ -45,53 +45,62 @@ public:
     rt::SpritePtr lvlBacks, lvlIcons, lvlShines, lvlNums, lvlStars;
 
     void init();
-    void redrawTextures(); // call whenever the map is entered
-    void unloadData();     // call whenever the map is left
+    void redrawTextures(); // must be called whenever the player enters the map
+    void unloadData();     // must be called whenever the player leaves the map
     void dispose() override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    void updateMap(bool now = false); // call when the player's level has changed; `now`: the marker jumps instead of walking
+    // Must be called when the player's level has changed. The player's marker walks to the new level. `now`: true to move the
+    // marker there without an animation.
+    void updateMap(bool now = false);
     void setNewStatusLevels(bool now = false);
-    void updateLevel(int level);                // refreshes the level's button after a game
-    MapLevel* getMapLevelByID(int level) const; // null, and an error in the log, if there is no such level
+    void updateLevel(int level);                // updates the level's button, for example after a win
+    MapLevel* getMapLevelByID(int level) const; // returns null and logs an error if the level does not exist
     rt::DisplayObject* returnImageLevels(int level = 2) const;
     void addlvlShineToCurrentLevel(MapLevel* button);
-    static void freezeMap(); // pauses the map while a window covers it
+    static void freezeMap(); // pauses the map's animations and disables touches; called when a window covers the map
     static void unfreezeMap();
 
     // -- Map_scroll.cpp
 
-    // Scrolls to this position, or as near to it as the bounds allow. `now`: without animation. A larger y shows higher
-    // locations.
+    // Scrolls to the position (x, y), or as near to it as the map's bounds allow. A larger y shows higher locations.
+    // - `now`: true to jump to the position without an animation.
+    // - `keepTarget`: true to ignore x and y, and to go on scrolling to the previous target.
     void mapGo(double y, double x, bool now = false, bool keepTarget = false);
     void mapGoToCurrentLevel(bool now = false);
     void mapGoToCurrentBoss(bool now = false);
     void startFromMenu() { mapGoToCurrentLevel(true); }
     void updateMapBounds();
-    void updateMapElements(); // builds the level buttons and shows the friends near the screen, releases the others
+    void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
     void onResize(bool now = true);
 
     // -- Map_levels.cpp: opening a level
 
-    static inline bool IS_LEVEL_INFO_SHOWN = false; // true from the request until the level's window has closed
-    // Requests a level's data. The response opens the level's window. `force`: even if the map is locked.
+    // True from the request for a level's data until the level's window has closed.
+    static inline bool IS_LEVEL_INFO_SHOWN = false;
+    // Requests a level's data. The level's window opens when the server has responded. `force`: true to do this even if the map
+    // is locked.
     static void showLevelInfo(const std::string& level, bool force = false);
-    // Also requests a level's data, but without any checks, and behind the loading screen.
+    // Like showLevelInfo(), but shows the loading screen, and does not check whether the level may be opened now.
     static void startLevelInfo(const std::string& level);
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
-    bool isCovered() const;    // true if a window is open or queued, or if something is loading
-    static void creditLives(); // sets the lives from the save, plus one for a win that the server has not confirmed yet
+    bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
+    // Sets the player's number of lives to the number in the save. Adds the life that the player gets back for a won level, if
+    // the save does not contain this life yet.
+    static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends
 
     static inline bool playerAvaIsMoving = false;
-    MapLevel* curLevel = nullptr; // the level at which the marker stands, or to which it walks
+    MapLevel* curLevel = nullptr; // the level at which the player's marker stands, or to which the marker walks
 
-    void initAvatars(bool showAfterWalk = true); // false: the next walk does not open a level
+    // Creates the player's marker and the friends' pictures. When the marker has walked to the next level, the level's window
+    // opens. `showAfterWalk`: false to prevent this after the next walk.
+    void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
-    void buildChips(); // rebuilds the friends' pictures at their current levels
-    void loadMe(bool fromStore = false);
-    void mapOpen(bool now = false); // puts the marker on the player's level, or walks it there
+    void buildChips();                   // creates all friends' pictures again, each at the friend's current level
+    void loadMe(bool fromStore = false); // loads the player's picture; `fromStore`: true to use only the stored picture
+    void mapOpen(bool now = false);      // moves the marker to the player's level; `now`: true to do so without an animation
     bool isCurrentLevelEnabled(int level = 0) const;
 
 protected:
@@ -146,26 +155,27 @@ private:
 
     static inline bool locked_ = false;
     bool frozen_ = false;
-    int seenLevel_ = 0; // the player's level at the last `updateMap`
+    int seenLevel_ = 0; // the player's level when updateMap() was last called
 
     rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, mapCalls_;
     std::vector<std::shared_ptr<MapLevel>> levels_; // index 0 is level 1
     std::shared_ptr<MapClouds> clouds_;
-    std::shared_ptr<rt::FrameClip> currentShine_, touchShine_; // each is moved from button to button
+    // The beams of light on the button of the player's level and on the button that the player touches.
+    std::shared_ptr<rt::FrameClip> currentShine_, touchShine_;
     bool touchShineFades_ = false;
 
     rt::Point target_;
     Bounds bounds_;
-    std::optional<int> visibleLocation_; // location at the screen's upper edge; empty: no pictures are loaded
+    std::optional<int> visibleLocation_; // number of the location at the screen's upper edge; empty: no pictures are loaded
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;
     std::optional<Drag> drag_;
 
     std::shared_ptr<MapMarker> marker_;
     std::vector<std::shared_ptr<Chip3d>> chips_;
     MapLevel* walkTarget_ = nullptr;
-    std::optional<rt::Owner> walk_; // owns the timers and callbacks of the current walk
+    std::optional<rt::Owner> walk_; // owns the timers and callbacks of the marker's current walk
     bool opensAfterWalk_ = true;
-    std::optional<rt::Owner> opening_; // owns the timer that opens the next level once no window is open
+    std::optional<rt::Owner> opening_; // owns the timer that opens the next level when all windows have been closed
 };
 
 } // namespace hollyfen

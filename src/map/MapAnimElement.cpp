@@ -16,7 +16,7 @@ constexpr std::string_view className = "ui.clips::MapAnimElement";
 template <class T>
 using Named = std::pair<std::string_view, T>;
 
-// The first entry of each table is the default.
+// In each table, the first value is used if the attribute is missing or unknown.
 constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
                                        {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
                                        {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
@@ -81,7 +81,7 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
     if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
     if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
-    if (tweenScaleY) // an easing may overshoot below 0, which would draw the picture upside down
+    if (tweenScaleY) // some easing functions overshoot; a scale below 0 would draw the picture upside down
         endless(*tweenScaleY).scaleY(tweenScaleY->value).onUpdate([&picture] {
             picture.setScaleY(std::max(0.0, picture.scaleY()));
         });

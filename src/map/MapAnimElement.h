@@ -13,30 +13,31 @@ struct LayoutChild;
 
 namespace hollyfen {
 
-// A decoration of the map, read from a child of its location's layout. Most members are read from the child's `data-` attributes
-// of the same name; besides these, only the child's position is used. Glow-worms and lights are decorations too: their layouts
-// name this class as their base class.
+// A picture that decorates a location of the map, with its animation. Each decoration is defined by a child of the layout
+// "animation_in_location_N". The members are read from the child's `data-` attributes of the same name, except for `position`,
+// which is the child's position. The child can also use a layout that names this class as its base class, such as a glow-worm or
+// a light.
 struct MapAnimElement {
-    // Animates a property to `value` and back, endlessly.
+    // An endless animation of one property from its start value to `value` and back.
     struct Swing {
-        double seconds; // for one direction
+        double seconds; // duration of the animation in one direction
         double value;
     };
 
-    static std::optional<MapAnimElement> of(const rt::LayoutChild& child); // empty for a child of another class
+    static std::optional<MapAnimElement> of(const rt::LayoutChild& child); // returns an empty value if the child is no decoration
 
-    void dress(rt::Picture& picture) const; // applies everything except the position
+    void dress(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha
     void animate(rt::Picture& picture, rt::Clock& clock) const;
 
     rt::Point position;
     std::string textureName, atlasName;
     rt::Blend blendMod = rt::Blend::Normal;
-    double hAlign = 0, vAlign = 0; // the pivot, as fractions of the picture's size
+    double hAlign = 0, vAlign = 0; // position of the pivot, as a fraction of the picture's width and height
     double startScaleX = 1, startScaleY = 1, startAlpha = 1;
     rt::Ease tweenTransitions = rt::Ease::Linear;
     std::optional<Swing> tweenAlpha, tweenScaleY;
-    std::optional<Swing> tweenX, tweenY; // here `value` is an offset
-    double tweenDelay = 0;               // seconds; applies to `tweenAlpha` only
+    std::optional<Swing> tweenX, tweenY; // for these two animations, `value` is the distance from the start position
+    double tweenDelay = 0;               // delay of `tweenAlpha` in seconds; the other animations start immediately
 };
 
 } // namespace hollyfen

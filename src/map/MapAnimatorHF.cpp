@@ -20,7 +20,9 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-constexpr rt::Point pivotYInMap{0, Dim::SOC_W}; // y = 0 is the location's lower edge in a layout, but its upper edge in a layer
+// Added to a position in a location's layout to get the position in the location's layer. In the layout, y = 0 is the lower edge
+// of the location; in the layer, y = 0 is the upper edge.
+constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
 
@@ -30,7 +32,7 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "girlyanda", "ice",       "snow_1",    "snow_1_new",     "snow_2",   "snow_2_new",
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
-std::array<rt::SpritePtr, lastLocation> layers; // index 0 is location 1; null: not built
+std::array<rt::SpritePtr, lastLocation> layers; // the decorations of each location; index 0 is location 1; null: not created
 std::weak_ptr<rt::Picture> bossImage;
 
 rt::SpritePtr& layerOf(int location) { return layers[std::size_t(location - 1)]; }
@@ -65,7 +67,7 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     bossImage = figure;
 }
 
-// Draws a row of dots. The first dot lies on `start`; there is none on `finish`.
+// Draws a row of dots from `start` to `finish`. The first dot is exactly at `start`, but there is no dot at `finish`.
 void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
@@ -73,12 +75,14 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        // Uses the scaled size, so the dot lies slightly too far to the lower right.
+        // The pivot is calculated from the scaled size of the dot, so it is not exactly in the centre. As a result, the dot
+        // appears slightly too far to the lower right.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }
 
-// Draws the road between the levels that the player has reached, including the road to the next location's first level.
+// Draws the dotted road between the levels that the player has reached in this location. The road also leads to the first level
+// of the next location, if the player has reached that level.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});

@@ -5,21 +5,24 @@
 
 namespace hollyfen {
 
-// Builds the decorations of the map's locations: the boss at the player's location, dots along the road that the player has
-// travelled, and the pictures of the layout "animation_in_location_N", which are animated on the map's clock. It owns one layer
-// per location. The map adds these layers and removes them again, but does not dispose them.
+// Creates the decorations of the map's locations:
+// - the boss in the location of the player's level
+// - a dotted road between the levels that the player has reached
+// - the animated pictures that are defined in the layout "animation_in_location_N"
+// MapAnimatorHF owns one layer with decorations for each location. The map shows these layers, but must not dispose them.
 class MapAnimatorHF {
 public:
-    static constexpr int LENGHT_CAT_STEP = 30; // distance between two dots
+    static constexpr int LENGHT_CAT_STEP = 30; // distance between two dots of the road, in map units
 
     static void init();
-    // Returns the location's layer, or null if the number is out of range. The layer's origin lies on the location's upper
-    // edge. The layer is kept until one of the functions below removes it, so that birds fly on when the player scrolls away and
-    // back. The dots are built again on every call, because the player may have moved on.
+    // Returns the layer with the location's decorations; null: there is no such location. The layer's origin is the upper left
+    // corner of the location. The same layer is returned until one of the functions below deletes it, so that the animations do
+    // not start again when the player scrolls. Only the road is created again by every call, because the player may have reached
+    // a new level.
     static rt::SpritePtr returnAnimationToLocation(int location);
     static void removeAnimationExceptLocation(int low, int high);
-    static void deleteAllAnimation();         // removes the layers of all locations that have levels
-    static rt::PicturePtr currentBossImage(); // null while the boss's location is not built
+    static void deleteAllAnimation();         // deletes the layers of all locations that have levels
+    static rt::PicturePtr currentBossImage(); // returns the picture of the boss; null: the boss's location is not loaded
 };
 
 } // namespace hollyfen

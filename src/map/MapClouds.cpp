@@ -11,9 +11,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr double overhang = 40; // how far the clouds extend beyond a location's picture on each side
-constexpr double sway = 20, swaySeconds = 5;
-constexpr double step = 0.25; // pixels
+constexpr double overhang = 40;              // how far the clouds extend beyond a location's picture on each side
+constexpr double sway = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
+constexpr double step = 0.25;                // pixels
 
 } // namespace
 
@@ -28,8 +28,8 @@ void MapClouds::created() {
     centre();
 }
 
-// Moves the clouds in steps of a quarter pixel. Each step redraws a third of the screen, and the clouds are so slow that smaller
-// steps would be invisible.
+// Moves the clouds only in steps of a quarter of a pixel. Every movement of the clouds redraws a third of the screen, and smaller
+// steps would make no visible difference.
 void MapClouds::setX(double x) {
     const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
     Picture::setX(middle + std::trunc((x - middle) * pixels / step) * step / pixels);

@@ -4,18 +4,18 @@
 
 namespace hollyfen {
 
-// The clouds that cover the locations which the player has not reached yet. They sway while the map's clock runs.
+// The clouds in front of the locations that the player has not reached yet. The clouds slowly move to the left and back.
 class MapClouds : public rt::Picture {
 public:
-    // Heights above the upper edge of the player's location, in map units.
-    static constexpr double rise = 350 * 760.0 / 900;  // upper edge of the clouds
-    static constexpr double sight = 200 * 760.0 / 900; // how far the player can scroll up
-    static constexpr double farSight = 280;            // the same limit directly after a change of screen size or zoom
+    // These distances start at the upper edge of the location that the player has reached. They are in map units.
+    static constexpr double rise = 350 * 760.0 / 900;  // distance to the upper edge of the clouds
+    static constexpr double sight = 200 * 760.0 / 900; // distance that the player can scroll up
+    static constexpr double farSight = 280;            // like `sight`, but directly after a zoom or a change of the screen size
 
     MapClouds();
     void setX(double x) override;
-    void centre();           // moves the clouds to the middle of the screen and restarts the sway
-    bool hasStrayed() const; // true if the clouds are off-centre because the screen size has changed
+    void centre();           // moves the clouds to the middle of the screen and restarts their animation
+    bool hasStrayed() const; // true if the clouds must be centred again, because the screen size has changed
 
 protected:
     void created() override;

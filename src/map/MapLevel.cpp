@@ -29,7 +29,7 @@ constexpr Icons icons[] = {
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
 };
 
-// The stars from left to right. Each one is larger and more tilted than the one before.
+// The stars above a won level, from left to right. Each star is larger and more tilted than the star to its left.
 struct Star {
     rt::Point place;
     double size;
@@ -45,7 +45,8 @@ void release(std::shared_ptr<Part>& part) {
     if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
 }
 
-// Uses the global clock, because the map's clock is paused while a window is open.
+// Lets a new star appear with an animation. The animation uses the global clock, because the map's clock is paused while a window
+// is open.
 void popIn(rt::Picture& star, double delay) {
     const double rest = star.scaleX();
     star.setAlpha(0);
@@ -71,7 +72,8 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// After winning the map's last level, the player stays at this level, but it no longer counts as current.
+// The last level of the map is special. When the player has won it, there is no next level, so the player stays at the last
+// level. In this case, the last level does not count as the current level.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;
@@ -99,7 +101,7 @@ void MapLevel::clean() {
     pressedAt_.reset();
     setTouchable(false);
     removeFromParent();
-    if (shine) shine->removeChildren(); // does not dispose the beam, which the map owns
+    if (shine) shine->removeChildren(); // remove the beam of light without disposing it, because the map owns it
     release(shine);
     release(number_);
     release(icon_);
@@ -161,7 +163,7 @@ void MapLevel::showStars(int count, bool instant) {
         stars_->removeFromParent();
 
     const int before = stars_->childCount();
-    if (count == before && !instant) return; // stars that are still popping in must not start again
+    if (count == before && !instant) return; // keep the stars, because their animation may still be running
     stars_->removeChildren(true);
     for (int i = 0; i < count; ++i) {
         const auto star = stars_->add(pictureOf("star"));
@@ -173,7 +175,7 @@ void MapLevel::showStars(int count, bool instant) {
     }
 }
 
-// Shows that a friend has sent help for the level at which the player is stuck.
+// If the player is stuck on this level and a friend has sent help, shows an icon for this help.
 void MapLevel::showHelpMarker() {
     if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
     helpMarker_ = pictureOf(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
@@ -182,10 +184,10 @@ void MapLevel::showHelpMarker() {
     map_.lvlStars->addAt(helpMarker_, 0);
 }
 
-// -- a tap
+// -- taps
 
-// The button moves with the map, so it stays under the finger during a drag. Only the distance that the finger has moved tells a
-// drag from a tap.
+// The button moves with the map, so it stays under the finger when the player drags the map. Therefore, the touch counts as a tap
+// only if the finger has moved less than a certain distance on the screen.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {

@@ -13,27 +13,29 @@ namespace hollyfen {
 
 class Map;
 
-// The map's button for one level. Its name is the level's number. This object is only the button's background: its icon, number
-// and stars are in separate layers of the map, so that each kind is drawn in one batch. While the button is far from the screen
-// it is released, which means that it is in no layer and has no parts. `update` builds it again.
+// The button of one level on the map. The name of this object is the level's number. The object itself is only the background of
+// the button. The icon, the number and the stars are in separate layers of the map, because all objects in a layer can be drawn
+// in one draw call. While the level is far from the screen, the button is released: it is in no layer, and has no icon, number or
+// stars.
 class MapLevel : public rt::Picture {
 public:
-    static constexpr const char* TRIGGERED = "triggered"; // a completed tap on an enabled button
+    static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button
     static constexpr double mobileScale = 0.7, numberSize = 16;
 
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 
-    bool enabled = false; // true if the player has reached the level; call `update` after changing this
-    rt::SpritePtr shine;  // holder for a beam of light; null until `update` is called on an enabled button
+    bool enabled = false; // true if the player has reached the level; after a change, update() must be called
+    rt::SpritePtr shine;  // container for a beam of light; null if the button is released, or was never enabled
 
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
     bool updated() const { return icon_ != nullptr; }
-    bool isCurrent() const;                                              // true if this is the next level to win
+    bool isCurrent() const; // true if this is the level that the player must win next
     const rt::BitmapText* getTextField() const { return number_.get(); } // null while the button is released
 
-    void update(bool instant = false); // `instant`: new stars appear without animation
-    void clean();                      // releases the button
+    // Creates or updates all parts of the button. `instant`: true to show new stars without an animation.
+    void update(bool instant = false);
+    void clean(); // releases the button, which means that it removes the button and all its parts from the map
     void updateTextures();
     void showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds);
 
@@ -53,12 +55,12 @@ private:
     Map& map_; // owns this button
     int level_;
     std::string type_;
-    bool tobrel_ = false; // true: the level has special icons
+    bool tobrel_ = false; // true if the button has one of the special icons "tobrel_..."
 
     rt::PicturePtr icon_, helpMarker_;
     std::shared_ptr<rt::BitmapText> number_;
     rt::SpritePtr stars_;
-    std::optional<rt::Point> pressedAt_; // where the touch began, in stage pixels; empty: not pressed
+    std::optional<rt::Point> pressedAt_; // point at which the touch began, in stage pixels; empty: the button is not pressed
 };
 
 } // namespace hollyfen

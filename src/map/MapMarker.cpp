@@ -20,7 +20,7 @@ constexpr const char* ME = "me"; // name of the player's picture in Root3dAsset:
 constexpr int photoPixels = 50;
 constexpr double photoSide = 60, stickerSide = 32;
 constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the frame and the pointer
-constexpr double idleSeconds = 3;
+constexpr double idleSeconds = 3;                // time without a touch after which the marker hops
 constexpr int hops = 3;
 
 rt::Bitmap squareOf(const rt::Bitmap& photo) {
@@ -58,7 +58,7 @@ void MapMarker::loadMe(bool fromStore) {
         Root3dAsset::textures[ME] = keep(picture);
         showPicture();
     };
-    // Shows the stored picture until the download has finished.
+    // Show the stored picture until the download has finished.
     if (fromStore || !Root3dAsset::textures[ME]) MobileAvaLoader::loadFromSO(loaded);
     if (!fromStore) MobileAvaLoader::loadAva(this, loaded);
 }

@@ -8,14 +8,14 @@ namespace hollyfen {
 
 class SkelMapUser;
 
-// Marks the player's level on the map: the player's picture in a frame above a pointer. The marker hops if the screen has not
-// been touched for a while. Its skeleton cannot be animated any more after leaving the stage, so a new marker is created every
-// time the player enters the map.
+// Marks the player's level on the map. The marker consists of the player's picture and a pointer below the picture. If the player
+// does not touch the screen for some seconds, the marker hops. The marker's animated figure stops for good when it leaves the
+// stage. Therefore, a new marker is created whenever the player enters the map.
 class MapMarker : public rt::Sprite {
 public:
-    void loadMe(bool fromStore);
-    void showPicture();  // shows the last loaded picture; does nothing if there is none
-    void destroyTimer(); // restarts the wait for the next hops
+    void loadMe(bool fromStore); // loads the player's picture and shows it; `fromStore`: true to use only the stored picture
+    void showPicture();          // shows the picture that was loaded last; does nothing if no picture was loaded
+    void destroyTimer();         // restarts the timer that makes the marker hop
 
 protected:
     void created() override;

@@ -12,8 +12,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // best zoom for a screen 1 cm wide; divide it by the real width
-constexpr double reach = 0.5;                           // distance from the best zoom to the lower and upper limits
+constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // the best zoom multiplied by the screen's width in centimetres
+constexpr double reach = 0.5;                           // the player can zoom in and out by this value, starting at the best zoom
 
 } // namespace
 
@@ -30,7 +30,7 @@ void MapZoom::findBounds() {
 double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
-    Display::isZoom = false; // the map may have been left during a pinch
+    Display::isZoom = false; // still true if the player has left the map during a pinch
     if (Dim::mapScale == 0) findBounds();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
@@ -46,7 +46,7 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     container_->setScale(Dim::mapScale);
 
     const rt::Point place = container_->toLocal(event.centre) - held_;
-    map.updateMapBounds(); // with the old zoom's bounds, the map could scroll beyond its edge
+    map.updateMapBounds(); // the bounds depend on the zoom, and mapGo() needs the new bounds
     map.mapGo(place.y, place.x, true);
     map.updateMapBounds();
 }

@@ -8,21 +8,23 @@ class PinchEvent;
 
 namespace hollyfen {
 
-// Contains the map and applies the zoom to it. A pinch zooms around the point between the two fingers. The container itself never
-// moves; the map moves inside it.
+// Zooms the map when the player pinches with two fingers. The point of the map between the two fingers stays there during the
+// zoom. The map is in a container, which is scaled but never moves. The map itself moves inside this container.
 class MapZoom : public rt::Owner {
 public:
     MapZoom();
     const rt::SpritePtr& container() const { return container_; }
-    void prepare(); // call before the map is shown; the first call computes the zoom limits from the screen's physical size
-    static double first(); // the zoom after the start of the game
+    // Must be called before the map is shown. The first call calculates the limits of the zoom from the physical size of the
+    // screen.
+    void prepare();
+    static double first(); // returns the zoom that is used until the player zooms for the first time
 
 private:
     static void findBounds();
     void onPinch(rt::PinchEvent& event);
 
     rt::SpritePtr container_;
-    rt::Point held_; // the point between the fingers when the pinch began, in map units
+    rt::Point held_; // the point of the map that was between the two fingers when the pinch began, in map units
 };
 
 } // namespace hollyfen

@@ -23,16 +23,18 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
-// Handles taps on levels and requests the level's data. The response opens the level's window.
+// This file handles taps on the level buttons. A tap requests the level's data from the server, and the response opens the
+// level's window.
 namespace hollyfen {
 namespace {
 
 constexpr double touchShineSeconds = 0.4;
 constexpr double glance = 100; // milliseconds between two checks for open windows
-// Number of checks in a row that must find no window, because a queued window may take half a second to open.
+// Number of checks in a row that must find no open window before the next level opens. One check is not enough, because half a
+// second may pass between the closing of a window and the opening of the next window.
 constexpr int calmGlances = 7;
 
-// Loads the level's background while the player waits for the response.
+// Loads the level's background while the player waits for the server's response.
 void preload(int level) {
     const int location = LocationList::getInstance().levelOfLocation(level);
     if (Root3dAsset::mapBlurIndex != location) {
@@ -96,7 +98,7 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().opening_.reset(); // the player is already opening a level
+    getInstance().opening_.reset(); // a level is being opened, so do not open the next level automatically
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
@@ -111,20 +113,21 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// Opens the player's level after the marker's walk, unless a window or the tutorial has priority.
+// Called when the player's marker has walked to the next level. Opens this level, unless a window or the tutorial comes first.
 void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
-    if (isCovered()) return awaitLastWindow(); // opening the level now would cover or close the window
+    if (isCovered()) return awaitLastWindow(); // if the level opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
 
 bool Map::isCovered() const {
+    // The loading screen must be checked too, because the window that was closed last may have started a level.
     return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
-           LevelLoadingPanel::onScreen; // the window that has just closed may have started a level
+           LevelLoadingPanel::onScreen;
 }
 
 void Map::awaitLastWindow() {
@@ -137,7 +140,7 @@ void Map::awaitLastWindow() {
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
     const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(AwaitedWin::RECORD);
-    // The player may have bought endless lives when no life was left.
+    // With endless lives, show the maximum. The player may have bought the endless lives when no life was left.
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);
     if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);

@@ -14,13 +14,16 @@
 
 #include <cmath>
 
-// The player's marker, which walks to the next level after a win, and the friends' pictures.
+// This file contains the functions for the player's marker, which walks to the next level after a win, and for the friends'
+// pictures on the map.
 namespace hollyfen {
 namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-constexpr int longestWalk = 300, untilButtonsFollow = 15; // frames
+// Both times are in units of 1/30 s. `longestWalk`: the screen may rotate again after this time, even if the marker has not
+// arrived. `untilButtonsFollow`: time from the marker's arrival until the level buttons are updated.
+constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
 // Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
 rt::Point anchorAt(const MapLevel& button) {
@@ -40,11 +43,11 @@ void Map::initAvatars(bool showAfterWalk) {
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // before the friends, so that the player's photo is loaded first
+    loadMe(); // must be called before buildChips(), so that the player's photo is loaded before the friends' photos
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // If the player logs in on the map, the friends' levels arrive later than the list of friends. Then the friends' pictures
-    // must be built again.
+    // If the player logs in while the map is open, the friends' levels arrive later than the list of friends. The friends'
+    // pictures must then be created again.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -59,7 +62,7 @@ void Map::buildChips() {
         else
             chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *mapCalls_)))->initAva(user);
     }
-    if (marker_ && marker_->parent()) mapChips_->add(marker_); // in front of the friends
+    if (marker_ && marker_->parent()) mapChips_->add(marker_); // moves the player's marker in front of the friends' pictures
     updateChips();
 }
 
@@ -76,7 +79,7 @@ void Map::onFriendsLoaded() {
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     initAvatars(false);
     opening_.reset();
-    if (walkTarget_) tweenPlayerAvatar(); // the new marker finishes the walk of the old marker
+    if (walkTarget_) tweenPlayerAvatar(); // the new marker continues the walk of the previous marker
 }
 
 // -- the marker
@@ -88,7 +91,8 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // A second finger may be about to pinch, so its touch counts as a tap only when the finger is lifted.
+    // A touch with a second finger may be the beginning of a pinch. It counts as a tap only if the finger is lifted from the
+    // marker.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
@@ -107,7 +111,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // shows the level that was just played, from which the marker walks on
+    mapGoToCurrentLevel(now); // scrolls to the level that was just played, where the marker starts its walk
 }
 
 void Map::meGo(MapLevel& button, bool now) {
@@ -144,7 +148,7 @@ void Map::onWalkComplete() {
     if (Main::player.level() != 1 && std::exchange(opensAfterWalk_, true)) startCurrentLevel();
 }
 
-// Also called when a walk is interrupted.
+// Called when the marker has arrived at the next level, and also when its walk is interrupted.
 void Map::endWalk() {
     walk_.reset();
     rt::clock().removeTweens(marker_.get());

@@ -17,18 +17,20 @@
 #include <algorithm>
 #include <cmath>
 
-// Scrolls the map, and loads only the pictures that are near the screen.
+// This file scrolls the map, and loads the pictures that are near the screen.
 namespace hollyfen {
 namespace {
 
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
-constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // width of the strip without levels on each side of a picture
-constexpr int firstBoss = 7;                                     // number of the first level with a boss
-constexpr double smallestNumber = 11;                            // height in pixels below which a level's number is unreadable
+// Width of the strip on the left and right of each location's picture, where there are no levels.
+constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2;
+constexpr int levelShownAsBoss = 7;   // the level to which mapGoToCurrentBoss() scrolls
+constexpr double smallestNumber = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
-// Moves by a sixth of the remaining distance, but by at least one unit, so that the map stops exactly at the target.
+// Returns how far the map moves in this step if the distance `left` remains. This is a sixth of the distance, but at least one
+// unit, so that the map stops exactly at the target.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
     return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
@@ -59,9 +61,9 @@ void Map::mapGoToCurrentLevel(bool now) {
     if (Main::player.currentLevel() <= LVLNUM()) goToLevel(Main::player.currentLevel(), now);
 }
 
-void Map::mapGoToCurrentBoss(bool now) { goToLevel(firstBoss, now); }
+void Map::mapGoToCurrentBoss(bool now) { goToLevel(levelShownAsBoss, now); }
 
-// Scrolls until the button's lower right corner is in the middle of the screen.
+// Scrolls until the lower right corner of the level's button is in the middle of the screen.
 void Map::goToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
@@ -74,10 +76,10 @@ void Map::goToLevel(int level, bool now) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool leads = drag_ && drag_->finger == touch.id;
-    if (event.ended() && leads) endDrag(); // even if the map is locked, frozen or zoomed by now
+    if (event.ended() && leads) endDrag(); // end the drag even if the map has been locked or frozen during the touch
     if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
-    if (!drag_ && !event.ended()) { // a new touch, or the finger that remains after a pinch
-        mapGo(y(), x());            // stops a glide
+    if (!drag_ && !event.ended()) { // this finger was just put on the screen, or it is the finger that remains after a pinch
+        mapGo(y(), x());            // stops the map if it is still moving
         drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
     } else if (event.moved() && leads) {
@@ -85,7 +87,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         mapGo(target_.y + way.y, target_.x + way.x);
     }
     marker_->destroyTimer();
-    opening_.reset(); // the player is looking around, so do not open the next level
+    opening_.reset(); // the player is looking at the map, so do not open the next level automatically
 }
 
 void Map::endDrag() {
@@ -93,7 +95,7 @@ void Map::endDrag() {
     off(FRAME, this, &Map::countDragFrame);
 }
 
-// -- loading what is near the screen
+// -- loading the pictures near the screen
 
 int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
 
@@ -108,7 +110,7 @@ void Map::cull() {
     for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
     MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
 
-    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location at each end stays loaded
+    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location above and one more below the screen stay loaded
     for (int location = 1; location <= LOCNUM() + 1; ++location)
         if (location < bottom - spare || location > top + spare) Root3dAsset::unloadAsset(pictureName(location));
 
@@ -125,7 +127,7 @@ void Map::showLocation(int location) {
 
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
-    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit higher, to cover the seam between two pictures
+    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit too high, to cover the gap between two pictures
     picture->setBlend(rt::Blend::None);
 
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
@@ -135,7 +137,7 @@ void Map::showLocation(int location) {
     }
 }
 
-// Removes the decorations without disposing them, because MapAnimatorHF owns them.
+// Disposes the pictures of all locations. The decorations are only removed from the pictures, because MapAnimatorHF owns them.
 void Map::releaseLocations() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child);
@@ -168,9 +170,10 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// `sight` is how far the player can scroll above the location that they have reached. If the screen is taller than the whole
-// visible part of the map, the clouds move up with the screen's upper edge. Their position always depends on MapClouds::sight and
-// not on the parameter, because otherwise they would jump at the first zoom.
+// Places the clouds above the location that the player has reached, and allows scrolling up to the distance `sight` above this
+// location. If the accessible part of the map is lower than the screen, the clouds are placed at the upper edge of the screen.
+// The position of the clouds is calculated from MapClouds::sight and not from the parameter. Otherwise, the clouds would jump
+// when the player zooms.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
@@ -187,14 +190,14 @@ void Map::updateMapBounds() {
     checkSizeTextField();
 }
 
-// Hides the levels' numbers if the player has zoomed out so far that they cannot be read.
+// Hides the numbers on the level buttons if the player has zoomed out so far that the numbers cannot be read.
 void Map::checkSizeTextField() {
     const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
     lvlNums->setVisible(pixels >= smallestNumber || Dim::mapScale >= MapZoom::first());
 }
 
 void Map::onResize(bool now) {
-    if (!onStage()) return; // Display::isMap is already true while the previous screen is still shown
+    if (!onStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");
     const auto centre = [](rt::Sprite& layer, double width) {
         layer.setPivot(width / 2, 0);

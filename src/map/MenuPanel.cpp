@@ -26,7 +26,7 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
-constexpr int untilLoginRefreshes = 60; // frames
+constexpr int untilLoginRefreshes = 60; // delay in units of 1/30 s until the login button is updated
 constexpr double touchReturns = 6000;   // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
@@ -71,7 +71,8 @@ void MenuPanel::firstArrival() {
     addAt(bgPortrait_, 0);
     onResize();
     addListenerFromBtn();
-    // Enables touches again in case something has disabled them for too long, even if the menu has been left by then.
+    // After some seconds, enable touches again, in case another part of the game has disabled them by mistake. Do this even if
+    // the player has left the menu.
     rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
 }
 
@@ -96,7 +97,7 @@ void MenuPanel::removeListenerFromBtn() {
 void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
 void MenuPanel::onPlay() {
-    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // otherwise it would count as an open dialog below
+    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // an open quit dialog must not stop this function
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;
@@ -119,13 +120,15 @@ void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::scale());
     anchors_.apply();
     const double width = EdgeAnchors::inSight().width, settings = anchors_.widthOf(*btnSettings);
-    if (Dim::isPortrait()) { // login and settings buttons: centred in the space to the left and right of the play button
+    if (Dim::isPortrait()) {
+        // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
+        // space to its right.
         const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
         btnPlay->setX(play);
         socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);
         btnSettings->setX(width - socNetworkPanel->x() - settings);
     } else {
-        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // keeps the button centred on very wide screens
+        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // keep the button centred on very wide screens
     }
     Main::settingsPanelInstance->placeBehind(*btnSettings, settings);
 }

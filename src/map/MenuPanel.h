@@ -10,13 +10,13 @@
 
 namespace hollyfen {
 
-// The start menu: a picture of the garden, the game's title, and the buttons for play, login and settings.
+// The main menu. It shows a picture of the garden, the game's title, the play button, the login button and the settings button.
 class MenuPanel : public Container {
 public:
     Button* btnPlay = nullptr;
     Button* btnSettings = nullptr;
-    Button* socNetworkButton = nullptr;                     // the layout's own login button, which is always hidden
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the map
+    Button* socNetworkButton = nullptr;                     // an unused login button of the layout, which is always hidden
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the login button, which the map also uses
 
     void destruct() override;
     void onResize();
@@ -36,7 +36,7 @@ private:
     void onSettings();
     void onLangReady();
 
-    rt::SpritePtr controls_; // contains the buttons and scales them
+    rt::SpritePtr controls_; // contains the buttons; its scale adapts them to the screen size
     rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
     EdgeAnchors anchors_;
     bool arrived_ = false;

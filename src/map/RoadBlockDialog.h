@@ -5,10 +5,12 @@
 
 namespace hollyfen {
 
-// Offers the ways to open a locked location: invite a friend, ask friends who already play, pay, or wait.
+// The window about a locked location. It offers four ways to open the location: invite friends to the game, ask friends who
+// already play, pay with gold, or wait.
 class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
 public:
-    void initAndShow(const rt::Value& unlocks); // list of {level_id, who_unlock_user_id}: the friends who have helped
+    // `unlocks` contains a record {level_id, who_unlock_user_id} for each friend who has helped to open the location.
+    void initAndShow(const rt::Value& unlocks);
     void stopLockTimer() { rt::timers().cancel(countdown_); }
 
 protected:

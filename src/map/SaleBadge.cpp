@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds between updates; less than 1, so that the countdown skips no second
+constexpr double tick = 0.2; // seconds between two updates of the countdown; with a full second, it would sometimes skip a number
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -26,14 +26,15 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
-    // Uses the clock, which pauses in the background; with a timer, sparkles would pile up there.
+    // Use the game clock and not a timer: a timer would also create sparkles while the game is in the background.
     rt::clock().every(tick, this, [this] {
         update();
         sparkle();
     });
 }
 
-// Adds the sparkles to the panel and not to the badge, because the position of the quests depends on the badge's height.
+// Adds sparkles to the panel and not to the badge, because they would change the height of the badge, and the list of quests is
+// placed below the badge.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
@@ -51,7 +52,7 @@ void SaleBadge::update() {
     if (!isOn && wasOn && badge_.visible()) goBack();
 }
 
-// If the sale has no end, the title gets the full width of the badge.
+// Shows the remaining time of the sale in seconds. If the sale has no time limit, the title gets the full width of the badge.
 void SaleBadge::showTime(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);
@@ -62,7 +63,7 @@ void SaleBadge::showTime(double left) {
 
 void SaleBadge::comeOut() {
     rt::clock().removeTweens(&badge_);
-    badge_.setY(panel_.y()); // starts hidden behind the panel's background
+    badge_.setY(panel_.y()); // at first, the badge is hidden behind the panel's background
     rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).y(restingY_);
 }
 

@@ -9,12 +9,14 @@ namespace hollyfen {
 
 class Container;
 
-// A badge below the gold counter. It is visible while packs of gold are on sale, and shows how long the sale lasts.
+// A badge below the panel with the player's gold. The badge is visible while packs of gold are on sale, and shows how long the
+// sale lasts.
 class SaleBadge : public rt::Owner {
 public:
-    SaleBadge(Container& goldPanel, std::function<void()> onGone); // the panel must outlive this object
+    // `goldPanel` must exist longer than this object. `onGone` is called after the sale when the badge has disappeared.
+    SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
-    void update(); // call when the sale may have changed
+    void update(); // must be called when a sale may have begun, changed or ended
     double shownHeight() const;
 
 private:
@@ -23,7 +25,8 @@ private:
     void goBack();
     void sparkle();
 
-    static inline bool hasComeOut_ = false; // true once the badge has slid out for the current sale
+    // True during a sale. Static, so that the badge does not slide out again when the player returns to the map during a sale.
+    static inline bool hasComeOut_ = false;
 
     Container &panel_, &badge_;
     const double restingY_, titleWidth_;

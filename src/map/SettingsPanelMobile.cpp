@@ -24,7 +24,7 @@ constexpr const char* OFF = "2";
 
 } // namespace
 
-// The layouts whose name ends in "NoMail" have no report button. They are used if there is no URL for reports.
+// The layouts whose names end in "NoMail" have no button for sending a report. They are used if no URL for reports is configured.
 std::string SettingsPanelMobile::parseUIClass() const {
     const bool reports = !Connection::REPORT_URL.empty();
     if (Display::isMenu()) return reports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
@@ -52,7 +52,7 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    if (cfg_->cls != parseUIClass()) { // the URL for reports has arrived since the panel was built
+    if (cfg_->cls != parseUIClass()) { // the game has got the URL for reports after the panel was created
         rebuild();
         firstArrival();
     }

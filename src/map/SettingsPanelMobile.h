@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// The slide-out panel behind the settings button. It has different buttons in the menu, on the map and in a level.
+// The slide-out panel of the settings button. Its buttons are different in the main menu, on the map and in a level.
 class SettingsPanelMobile : public SlideOut {
 public:
     void show() override;
-    void showReport(); // updates the report button: half transparent while a report is being sent
+    void showReport(); // makes the report button half transparent while a report is being sent
     void resetState() override;
     void addListenerFromBtn() override;
 
@@ -29,7 +29,8 @@ private:
     void syncLang();
 
     Button *btnMusic_ = nullptr, *btnSound_ = nullptr;
-    Button *btnMail_ = nullptr, *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // null on some screens
+    // These buttons exist only on some screens; on the other screens, the pointers are null.
+    Button *btnMail_ = nullptr, *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr;
 };
 
 } // namespace hollyfen

@@ -10,9 +10,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int foot = 115;   // how far the open board reaches below the panel's origin, where the button hides it
+constexpr int foot = 115;   // height of the lowest part of the board, which stays hidden behind the round button
 constexpr int window = 110; // height of the visible area below the panel's origin
-constexpr int margin = 50;  // extra visible area around the board, for buttons that grow when pressed
+constexpr int margin = 50;  // width of the visible area around the board, because the buttons grow when they are pressed
 
 } // namespace
 
@@ -76,8 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// A tap on the panel's round button also ends outside the board, so the panel is closed here first. The button then finds the
-// panel still visible and closes it again instead of opening it.
+// A tap on the round button also ends outside the panel, so this function starts to close the panel before the button reacts. The
+// button then calls toggle(). The panel is still visible at that moment, so toggle() does not open it again.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

@@ -7,18 +7,19 @@
 
 namespace hollyfen {
 
-// A panel with buttons that slides up from behind a round button. It closes when a touch ends outside it. The screen that has the
-// round button places, opens and closes the panel.
+// A panel with buttons that slides up from behind a round button. The panel closes when the player touches the screen outside the
+// panel. The screen with the round button must place the panel, and must open and close it when the player taps the round button.
 class SlideOut : public Container {
 public:
-    bool panelShown = false; // true from the end of the opening animation to the start of the closing one
-    bool busy = false;       // true during either animation
+    bool panelShown = false; // true while the panel is fully open
+    bool busy = false;       // true while the panel is opening or closing
 
     virtual void show();
     void hide();
     void toggle() { visible() ? hide() : show(); }
     virtual void resetState(); // closes the panel without animation
-    // `scale` is the button's scale. The panel gets the same scale, or a smaller one if it would not fit above the button.
+    // Places the panel behind the round button. `scale` is the button's scale. The panel gets the same scale, or a smaller scale
+    // if the panel would not fit between the button and the upper edge of the screen.
     void placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale = 1);
     virtual void addListenerFromBtn() = 0;
     void removeListenerFromBtn();
@@ -33,7 +34,7 @@ private:
     void slideTo(double y, std::function<void()> atEnd);
     void onStageTouch(rt::TouchEvent& event);
 
-    rt::SpritePtr board_; // the part that slides
+    rt::SpritePtr board_; // the part of the panel that slides up; it contains the buttons
 };
 
 } // namespace hollyfen
