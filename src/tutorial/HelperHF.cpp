@@ -28,25 +28,27 @@
 
 #include <algorithm>
 
-// The overlay: lifetime, drawing and touches.
+// This file contains the lifetime of the overlay, its drawing, and its handling of touches.
 namespace hollyfen {
 
 namespace {
 
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
-constexpr int framesUntilTapCounts = 15; // prevents the player from closing a step before seeing it
-constexpr double aroundCell = 3;         // margin around a highlighted cell, in units of the field
-constexpr double unnoticedShift = 2;     // distance that a hot item may move before its hole is redrawn
+// Time in units of 1/30 s until a tap can close a new step, so that the player does not close the step before seeing it.
+constexpr int framesUntilTapCounts = 15;
+constexpr double aroundCell = 3;     // margin around a highlighted cell, in units of the field
+constexpr double unnoticedShift = 2; // distance that a highlighted object may move before the hole around it is redrawn
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
 
 rt::Weak<HelperHF>& helper() {
-    static auto& one = *new rt::Weak<HelperHF>; // never destroyed, because the stage may be destroyed after all static objects
+    // This object is never deleted, because the overlay may still use it after all static objects have been destroyed.
+    static auto& one = *new rt::Weak<HelperHF>;
     return one;
 }
 
-// Shows or hides the cook on the level's panel. She must not be visible there while she explains a lesson.
+// Shows or hides the cook on the level's panel. She must be hidden on the panel while she appears on the overlay.
 void showCookOfPanel(bool on) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
     if (!cook) return;
@@ -58,8 +60,8 @@ void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
-// Returns the bounds of the object, without the transparent margins of a picture. For example, the pictures of the map's level
-// buttons have margins at the top and on the left.
+// Returns the bounds of the object. If the object is a picture, its transparent margins are left out. For example, the pictures
+// of the map's level buttons have margins at the top and on the left.
 rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
@@ -67,8 +69,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// Returns true if the item is still inside its hole. In this case the hole must not be redrawn, so that it does not shrink and
-// grow with an animated item, such as a pressed icon.
+// Returns true if the highlighted object `item` is still inside its hole in the overlay. In this case, the hole is not redrawn.
+// Otherwise, the hole would shrink and grow with an animated object, such as a pressed icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
@@ -179,7 +181,8 @@ void HelperHF::takeStepDown() {
     step_.reset();
 }
 
-// The overlay is disposed before TUTORIAL_COMPLETE is dispatched, so that listeners do not find it any more.
+// Ends the lesson. The overlay must be disposed before TUTORIAL_COMPLETE is dispatched, so that the event's listeners find no
+// overlay.
 void HelperHF::finish() {
     bool announces = false;
     if (HelperHF* const self = existing()) {
@@ -207,17 +210,19 @@ void HelperHF::onResize() {
     self->onFrame();
 }
 
-// The holes follow the hot items, because the map may still be scrolling or a window may still be moving.
+// Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
+// or a window is sliding in.
 void HelperHF::onFrame() {
     if (field_) watchLevel();
     if (disposed() || state_ != State::Up) return;
     try {
-        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // the lesson could not end without its hot item
-        // Prevents a deadlock: a requested window disables the panel and waits for the end of the lesson, but the lesson waits
-        // for a touch on this panel.
+        // If the highlighted object has disappeared from the map, the player could not end the lesson by touching the object.
+        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
+        // Avoid a deadlock: a window that is about to open disables the map's panel and waits until the lesson ends, but the
+        // lesson only ends when the player touches an icon on this panel.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
-            return onQuestAppearHelper(); // shows the lesson again when the window is closed
+            return onQuestAppearHelper(); // shows the lesson again when the window has closed
         }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
@@ -282,8 +287,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Touches are filtered here and not in a listener, so that the object below a hole also receives the beginning of the first
-// touch.
+// Blocks all touches except those that the current step allows. This cannot be done in a touch listener, because the object
+// behind a hole would then miss the beginning of the first touch.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -292,7 +297,8 @@ bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    const auto isOnItem = [&](const HotItem& item) { // true only for the item itself, not for other objects in its hole
+    // Other objects that are visible through the same hole must not receive the touch.
+    const auto isOnItem = [&](const HotItem& item) {
         rt::DisplayObject* const object = item.active ? item.find() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
@@ -304,8 +310,8 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// If the player may use the whole field, the touch can still become a move. Therefore, the step is closed at the end of the
-// touch.
+// Closes the current step after a tap anywhere on the screen. If the player may move all pieces, the touch may still become a
+// move. In this case, the step is closed only when the touch has ended.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }

@@ -16,35 +16,38 @@ class Game;
 class HelperPopup;
 class ShadowMask;
 
-// The overlay that shows the tutorial's lessons. It covers the whole screen and darkens everything except the "hot items", such
-// as pieces and buttons. Touches only pass through to active hot items. A cook explains each step.
-// The overlay exists from the first step of a lesson to the end of the lesson, also between two steps. The display root owns it.
-// The public functions are static, so that a query does not create an overlay. While an overlay exists, bosses do not act and the
-// quit dialog does not open.
+// The overlay that shows the lessons of the tutorial. A lesson consists of one or more steps. In each step, the overlay darkens
+// the whole screen except for the highlighted pieces and buttons, which are called "hot items". The player can only touch the
+// active hot items. In most steps, a cook explains what to do.
+//
+// The overlay is created when a lesson starts, and exists until the lesson ends, even between two steps. It is a child of the
+// display root. The public functions are static, because most of them must not create an overlay if there is none. While an
+// overlay exists, bosses do not attack, and the quit dialog does not open.
 class HelperHF : public rt::Sprite {
 public:
     static constexpr int QUEST_TUTORIAL_LEVEL = 3; // id of the quest that the tutorial explains
 
-    static inline bool onScreen = false;                    // a step of a lesson is visible
-    static inline bool onScreenSessionHelper = false;       // a lesson is running in a level, also between its steps
-    static inline bool noNoGodPleasesNoNoooooClick = false; // the field ignores touches
-    static inline bool seeHelperNow = false; // for debugging: every level shows its lesson, even if the player already knows it
+    static inline bool onScreen = false;                    // true while a step of a lesson is visible
+    static inline bool onScreenSessionHelper = false;       // true while a lesson is running in a level, even between two steps
+    static inline bool noNoGodPleasesNoNoooooClick = false; // true while the field must ignore touches
+    static inline bool seeHelperNow = false; // for debugging; true: every level shows its lesson, even if it was shown before
+    // False while the lobby of the mini-game is opening or open, so that the lesson about quests does not start.
     static inline bool CAN_SHOW_QUEST_HELPER = true;
-    // True if the lesson about this booster was shown or is no longer needed.
+    // True if the lesson about the booster was shown, or if the player no longer needs this lesson.
     static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false,
                        plusOneInGameHintWasShown = false;
-    // True if the player has moved this booster's cursor to a place that the lesson accepts.
+    // True if the booster's cursor has reached a cell that the lesson accepts.
     static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
 
     // -- HelperHF.cpp: the overlay
     static bool hasInstance();
-    static void animateHide(bool skipTutor = false);
-    // Hides the current step. Ends the lesson after its last step or if `skip` is true.
+    static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
+    // Hides the current step. Also ends the lesson if this was its last step, or if `skip` is true.
     static void destroyHelper(bool skip = false);
-    static void hideBigArrow(); // also lets all touches through the overlay, like hideCat()
-    static void hideCat();
+    static void hideBigArrow(); // also makes the overlay ignore touches, so that the player can touch everything behind it
+    static void hideCat();      // hides the cook; also makes the overlay ignore touches
     static void onResize();
-    static std::string localSOUser(); // name of the group of settings that stores this player's tutorial progress
+    static std::string localSOUser(); // name of the settings group in which the player's progress in the tutorial is stored
     static void savePropertyToSO(const std::string& property, bool value);
     static bool getPropertyFromSO(const std::string& property);
 
@@ -54,42 +57,44 @@ public:
     // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
     static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
-    // If the level's lesson is due, this call also makes the next finish() mark the lesson as seen.
+    // Returns true if the level's lesson must be shown now. In this case, the lesson will be marked as seen when it ends.
     static bool needLearnGame(int level);
-    // Returns true if the lesson has started. The first step waits until all dialogs are closed.
+    // Starts the level's lesson. Its first step appears when all dialogs are closed. Returns false if the level shows no lesson.
     static bool learnGame(BubbleField& field, const Game& level);
-    static bool canMoveTo(int column, int row);
-    static bool inHotItems(const rt::DisplayObject* image); // true if the image belongs to a highlighted piece
-    // Returns true if the cook explains the bonus round "Mega Harvest" first. The bonus round then starts when this step ends.
+    static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
+    static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
+    // Must be called before the bonus round "Mega Harvest" starts. If the player sees this bonus round for the first time, the
+    // cook explains it, and this function returns true. In this case, the bonus round starts by itself after the explanation.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters
     static void initBoostersHelper();
-    static void setBoosterShown(const std::string& id); // must be called when the player has used a booster that needs no target
+    static void setBoosterShown(const std::string& id); // must be called after the use of a booster for which no cell is chosen
     static void addHintToAcceptBoosterBtn();
 
     // -- HelperHF_map.cpp: lessons on the map
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
-    // Returns true from the first level with quests until the player has followed the lesson about quests.
+    // Returns true if the lesson about quests must be shown. This is the case from the first level with quests until the player
+    // has followed the lesson.
     static bool needTutorQuest();
-    static void onQuestAppearHelper(); // starts the lesson about quests as soon as no window covers the map
-    // Shows the big arrow until the player presses the button or the button is removed.
+    static void onQuestAppearHelper(); // starts the lesson about quests when no window covers the map
+    // Points at the button `beginButton` with the big arrow, until the player presses the button or the button is removed.
     static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton);
 
 protected:
     void created() override;
 
 private:
-    // An object that is not darkened. `find` looks the object up for each drawing, because panels, buttons and icons are replaced
-    // when the screen is rotated.
+    // An object that the overlay highlights, such as a button. The function `find` returns the object. It is called in every step
+    // of the game, because the game replaces panels, buttons and icons when the screen is rotated.
     struct HotItem {
         std::function<rt::DisplayObject*()> find;
-        bool active = false;
-        bool pointedAt = false; // the big arrow points at this object
+        bool active = false;    // true if the player can touch the object
+        bool pointedAt = false; // true if the big arrow points at the object
     };
     enum class Overlay { None, Squares, Circles };
-    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // where the cook stands
+    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // position of the cook; Away: she is hidden
     enum class State { Up, Hiding, Between };
 
     // HelperHF.cpp
@@ -102,7 +107,7 @@ private:
     void takeStepDown();
     void onFrame();
     void redraw();
-    std::optional<rt::Rect> areaOf(const HotItem& item) const; // empty: the item is not on the stage
+    std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> holes() const;
     std::optional<rt::Rect> aimBigArrow();
     bool letsThrough(rt::Point local) const;
@@ -132,19 +137,19 @@ private:
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
     State state_ = State::Between;
-    std::unique_ptr<rt::Owner> ofStep_; // owner of the timers and listeners that end with the step
+    std::unique_ptr<rt::Owner> ofStep_; // owns the timers and listeners of the current step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 
     std::vector<HotItem> hotItems_;
     Overlay overlay_ = Overlay::None;
     Cook cook_ = Cook::Away;
-    std::optional<std::vector<rt::Rect>> drawnHoles_; // empty: the overlay must be redrawn
+    std::optional<std::vector<rt::Rect>> drawnHoles_; // the holes in the overlay when it was drawn; empty: it must be redrawn
     bool arrowIsDue_ = false, passesTouches_ = false;
-    bool needListenerClick_ = false; // a tap anywhere ends the step
+    bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
     bool needStart2Level_ = false;
 
-    rt::Weak<BubbleField> field_; // null on the map
+    rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map
     bool omMap_ = false;
     std::optional<LessonStep> step_;
     bool leavesFieldFree_ = false;

@@ -9,13 +9,15 @@
 
 #include <algorithm>
 
-// Lessons about boosters. Each booster is explained on the level that unlocks it. First, the tutorial points at the booster's
-// button. When the booster's cursor is in the right place, the tutorial points at the button that confirms the use.
+// This file contains the lessons about boosters. Each booster is explained on the level that unlocks it. First, the big arrow
+// points at the booster's button. When the player has selected the booster and its cursor has reached the right cell, the big
+// arrow points at the button that confirms the use of the booster. The booster "plus1" has no cursor, so its lesson ends when the
+// player presses its button.
 namespace hollyfen {
 
 namespace {
 
-constexpr int framesUntilArrow = 4;
+constexpr int framesUntilArrow = 4; // delay in units of 1/30 s
 
 struct Hint {
     int booster;
@@ -45,7 +47,7 @@ const Hint* hintOf(int level) {
 
 void HelperHF::initBoostersHelper() {
     for (const Hint& hint : hints) {
-        hint.wasShown = getPropertyFromSO(hint.key); // must be read again, because another player may have logged in
+        hint.wasShown = getPropertyFromSO(hint.key); // read it for each level, because a different player may have logged in
         if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
     }
 }
@@ -63,7 +65,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     HelperHF* const self = existing();
     if (!self || self->state_ != State::Up || !self->step_) return;
 
-    // Only the cells where the booster may be used stay highlighted.
+    // From now on, highlight only the cells on which the player may use the booster.
     std::vector<LessonStep::Cell> targets;
     if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
         for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)

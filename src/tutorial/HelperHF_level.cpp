@@ -19,7 +19,8 @@
 
 #include <algorithm>
 
-// Lessons in a level: when they are shown, their steps, and the position of the cook.
+// This file contains the lessons that are shown in a level. It decides when a lesson is shown, controls its steps, and places the
+// cook.
 namespace hollyfen {
 
 namespace {
@@ -27,15 +28,15 @@ namespace {
 using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
-constexpr int readingTime = 8000;                          // milliseconds until the step closes without a tap
-constexpr double swipeStart = 5; // where the hand starts: distance from the centre of the first piece, in units of the field
+constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
+constexpr double swipeStart = 5;  // distance between the hand's start and the centre of the first piece, in units of the field
 
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
 constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelOfLowCook = 35, levelTappedAway = 46, levelOfLevelSwipe = 50;
 
-int levelToMark = 0; // the next finish() marks the lesson of this level as seen; 0: none
+int levelToMark = 0; // finish() will mark the lesson of this level as seen; 0: no lesson
 
 std::string markOf(int level) { return std::to_string(level) + "_t_"; }
 
@@ -48,8 +49,9 @@ bool wasTaught(int level) {
     }
 }
 
-// Each lesson is shown once. It is shown again if the game was killed before the lesson ended. The lesson of levelAlwaysTaught is
-// also shown whenever the player has not played that level before.
+// Returns true if the level's lesson must be shown. Each lesson is shown only once, when the player has reached its level. If the
+// game was closed before the lesson ended, the lesson is shown again. The lesson of `levelAlwaysTaught` is shown even if it is
+// marked as seen, as long as the player has not played that level before.
 bool isDue(int level) {
     const User& player = Main::player;
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
@@ -61,7 +63,8 @@ bool refuse(const char* reason = nullptr) {
     return false;
 }
 
-// Places the cook opposite the pieces to move, unless the level's data specifies a corner.
+// Returns the position of the cook. She stands on the opposite side of the screen from the pieces that the player must move,
+// unless the level's data specifies a corner of the screen.
 HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
@@ -98,7 +101,7 @@ bool HelperHF::needLearnGame(int level) {
 
 void HelperHF::storeCompletion() {
     const int level = std::exchange(levelToMark, 0);
-    if (!level || rt::app().exiting()) return; // closing the game does not count as completing the lesson
+    if (!level || rt::app().exiting()) return; // if the player closes the game, the lesson does not count as seen
     savePropertyToSO(markOf(level), true);
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
@@ -113,7 +116,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
 
-    // If fresh() ends an earlier lesson, it must not mark the new lesson as seen.
+    // fresh() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMark` is 0 during the call.
     const int due = std::exchange(levelToMark, 0);
     HelperHF& self = fresh();
     levelToMark = due;
@@ -171,12 +174,14 @@ void HelperHF::showStep() {
 
 void HelperHF::moveBallHandler() {
     animateHide();
-    // The countdown must be started here, because a touch on the field does not start the countdown while a step is visible.
+    // On a timed level, a touch on the field normally starts the countdown, but not while a step of a lesson is visible. So the
+    // countdown must be started here.
     BubbleMain::getInstance()->startCountdown();
 }
 
-// Shows the next step when the turn is over and the previous step has faded out. While a dialog is open, the next step must wait:
-// the overlay would block touches on the dialog, and the dialog would block touches on the field.
+// Shows the next step when the turn is over and the previous step has faded out. If a dialog is open, the next step waits until
+// the dialog has closed. Otherwise, the overlay would block touches on the dialog, and the dialog would block touches on the
+// field.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
@@ -211,7 +216,7 @@ bool HelperHF::onHarvestMode() {
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.ofStep_ = std::make_unique<rt::Owner>();
     self.currentHint_ = "helper_harvester"_text;
-    self.overlay_ = Overlay::Squares; // without holes, because there are no hot items
+    self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
     self.cook_ = Cook::AtHarvest;
     self.needListenerClick_ = true;
     rt::timers().after(readingTime, self.ofStep_.get(), [] { animateHide(); });
@@ -248,7 +253,8 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// `pieces` is sorted by row and column, so the first of two pieces is the left or upper piece.
+// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted by row and column, so the first piece is
+// on the left of the second piece or above it.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

@@ -12,7 +12,8 @@
 #include "toolkit/buttons/Button.h"
 #include "tutorial/HelperPopup.h"
 
-// Lessons on the map. Each lesson has one step. The first lesson leads to the second level, the other lesson explains quests.
+// This file contains the two lessons that are shown on the map. One lesson leads the player to the second level, and the other
+// lesson explains quests. Each of these lessons has only one step.
 namespace hollyfen {
 
 namespace {
@@ -27,8 +28,8 @@ void setCookie(const char* key, bool value = true) {
     SharedManager::flushData();
 }
 
-// Returns the map's button for the second level; null: the map is closed or the player is on another level. The player's level
-// can change at any time, because the server may send newer progress from another device.
+// Returns the map's button for the second level. Returns null if the map is closed, or if the player's current level is not the
+// second level. The current level can change at any time, because the server may send newer progress from another device.
 rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
@@ -69,9 +70,11 @@ void HelperHF::onMapShowHelper() {
     self.needStart2Level_ = true;
 }
 
-// The lesson is only for players who reach the first level with quests on this installation. On this level, the cookie is set to
-// false, so that the lesson stays due if the player goes on to the next levels. The cookie is set to true when the player has
-// followed the lesson.
+// The lesson is only for players who reach the first level with quests on this device. The stored setting `questCookie` has three
+// states:
+// - missing: the player has not been on the first level with quests
+// - false: the lesson must be shown, even if the player has gone on to a later level
+// - true: the player has followed the lesson
 bool HelperHF::needTutorQuest() {
     if (!CAN_SHOW_QUEST_HELPER) return false;
     if (const rt::Value followed = cookie(questCookie); followed.exists()) return !followed.boolean();
@@ -81,7 +84,7 @@ bool HelperHF::needTutorQuest() {
 }
 
 void HelperHF::onQuestAppearHelper() {
-    MainPanel* const panel = MainPanel::instance; // owner of the listener below, which ends when the player leaves the map
+    MainPanel* const panel = MainPanel::instance; // owns the listener below, which therefore ends when the player leaves the map
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
@@ -98,7 +101,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
-    onScreen = false; // other windows need not wait while only the arrow is visible
+    onScreen = false; // only the big arrow is visible, so other windows may open
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }
 

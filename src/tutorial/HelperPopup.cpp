@@ -16,21 +16,22 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-// Largest width of the bubble. It is wide beside the cook (portrait format) and narrow above her (landscape format).
+// Maximum width of the speech bubble in portrait orientation, where it is beside the cook, and in landscape orientation, where it
+// is above the cook.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;
-// Size of a corner in the bubble's picture, and the scale at which the corners are drawn.
+// Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
 constexpr double bubbleCorner = 56, bubbleScale = 0.5;
-constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the tail and the corners of the bubble
-constexpr double faceHeight = 0.56;              // height of the cook's face in her picture: 0 is the top, 1 the bottom
-constexpr double margin = 6;                     // distance from the edge of the screen and from areas that must stay visible
+constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the bubble's tail and the bubble's corners
+constexpr double faceHeight = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
+constexpr double margin = 6;        // minimum distance to the edge of the screen and to areas that must stay visible
 constexpr double sizes[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
                                        HelperPopup::Pose::Chef};
 
 std::string frameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
-// Draws the bubble in nine parts, so that the corners keep their shape.
+// Draws the speech bubble in nine parts, so that only the middle and the sides are stretched, and the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
     paper.removeChildren(true);
     if (!picture) return;
@@ -67,11 +68,12 @@ double evenOutLines(rt::Text& words, double widest) {
 
 struct Place {
     rt::Rect room;
-    double covered = 0; // how much of the obstacles this place covers, in square units
+    double covered = 0; // total area of the obstacles that this place would cover
 };
 
-// The best place is either the desired place, or it touches an obstacle or the edge of the screen. Therefore, only these places
-// are tried.
+// Returns the place nearest to `wish` that covers no obstacle. If all places cover obstacles, returns the place that covers the
+// smallest area. The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Therefore, only
+// these places are tried.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
     std::set<double> lefts, tops;
     const auto tryCorner = [&](double x, double y) {
@@ -104,7 +106,7 @@ void HelperPopup::created() {
     setTouchable(false);
     helper_ = &getChild<Container>("helper");
     rt::DisplayObject& bubble = helper_->getChild("helper_bg");
-    bubble.setVisible(false); // only its texture is used
+    bubble.setVisible(false); // this object is only needed for its texture, which stretchBubble() uses
     const auto paper = rt::make<rt::Sprite>();
     helper_->addAt(paper, helper_->indexOf(bubble));
     paper_ = paper.get();
@@ -150,7 +152,7 @@ rt::Rect HelperPopup::arrange(bool beside) {
     const rt::Rect bubble{0, 0, width, std::max(textHeight + bubbleExcess, 2 * tailRoot)};
     const auto* const picture = helper_->child<rt::Picture>("helper_bg");
     stretchBubble(*paper_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
-    words.setPosition(sidePadding - width / 2, 0); // the parent block is mirrored around its centre
+    words.setPosition(sidePadding - width / 2, 0); // relative to the centre of `block`, which may be mirrored
     block.setPosition(width / 2, (bubble.height - textHeight) / 2);
 
     rt::Rect cook = helper_->getChild(frameOf(Pose::Plain)).bounds();
@@ -209,7 +211,7 @@ rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
 
 rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobWay, 0}); }
 
-// An arrow that is already visible follows its target without fading in again.
+// If the big arrow is already visible, it moves to the new position without fading in again.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
     rt::clock().removeTweens(&arrow);

@@ -7,30 +7,34 @@
 
 namespace hollyfen {
 
-// The figures that the tutorial draws on the darkened screen: the cook with her speech bubble, the hand that shows a swap, and
-// the big arrow. Positions are in interface units from the top left corner of the screen. The figures ignore touches.
+// The figures that the tutorial shows on the darkened screen: the cook with her speech bubble, the hand that shows how to swap
+// two pieces, and the big arrow. All positions are in interface units, starting at the top left corner of the screen. The figures
+// ignore touches.
 class HelperPopup : public Container {
 public:
-    enum class Pose { Below = 1, Above, Plain, Chef }; // Below, Above: the cook looks towards the middle of the screen
+    // The picture of the cook. `Below` is for the lower half of the screen and `Above` for the upper half; in both pictures, she
+    // looks towards the middle of the screen.
+    enum class Pose { Below = 1, Above, Plain, Chef };
     struct Stand {
-        rt::Point at;          // centre of the area of the cook and her bubble
-        bool mirrored = false; // true: the cook stands on the left of her bubble
+        rt::Point at;          // the centre of the area that contains the cook and her speech bubble
+        bool mirrored = false; // true: the cook stands on the left of her speech bubble
         Pose pose = Pose::Plain;
     };
 
     // Converts a position on a screen of 760 x 650 units to the actual screen.
     static rt::Point onDesign(double x, double y);
 
-    void createHint(const std::string& text); // must be called before positionHelper()
-    // Places the cook and her bubble. If they would leave the screen or cover an area of `keepFree`, they get the nearest free
-    // place. If there is no free place, they are drawn smaller.
+    void createHint(const std::string& text); // sets the text in the speech bubble; must be called before positionHelper()
+    // Shows the cook and her speech bubble at `stand`. If they would leave the screen or cover one of the areas `keepFree`, they
+    // are moved to the nearest free place. If there is no such place, they are drawn smaller.
     void positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
-    // Both functions show the big arrow and return the area that the arrow covers.
-    rt::Rect initBigArrow(const rt::Rect& target); // points down at the target in portrait format, and up in landscape format
-    rt::Rect initBigArrowForMapLevel(rt::Point tip);
+    // Shows the big arrow and returns the area that the arrow covers. In portrait orientation, the arrow is above the target and
+    // points down; in landscape orientation, it is below the target and points up.
+    rt::Rect initBigArrow(const rt::Rect& target);
+    rt::Rect initBigArrowForMapLevel(rt::Point tip); // shows the big arrow to the right of `tip` and returns the arrow's area
 
     void hideBigArrow() { fadeOut("arrow_big"); }
     void hideCat() { fadeOut("helper"); }
@@ -42,7 +46,7 @@ protected:
     void created() override;
 
 private:
-    // Places the bubble beside the cook or above her. Returns the area of both.
+    // Places the speech bubble beside the cook or above her. Returns the area that contains the cook and the speech bubble.
     rt::Rect arrange(bool beside);
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);

@@ -13,8 +13,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = BubbleField::FIELD_SIZE;
-// Two levels ignore the cells that their data marks: level 5 highlights a row for the locust booster, level 35 highlights no
-// cells.
+// On two levels, the highlighted cells do not come from the level's data: level 5 highlights the row on which the player must use
+// the locust booster, and level 35 highlights no cells.
 constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {

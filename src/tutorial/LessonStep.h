@@ -23,34 +23,35 @@ struct LessonStep {
 
     struct Cell {
         int column, row;
-        bool active;
-        rt::Rect area() const; // in the coordinates of the field
+        bool active;           // true if the player can touch the piece in this cell
+        rt::Rect area() const; // returns the cell's area in the coordinates of the field
     };
+    // What the player must do to end the step.
     enum class End {
-        Action,    // the player must swap active cells, or use the highlighted booster or cauldron
-        Tap,       // the player can only tap, because there is nothing to do
-        MoveOrTap, // no cells are highlighted; the player may make any move or tap
-        Spoiled,   // the step must be skipped, because a cascade has made its move impossible
+        Action,    // swap two active cells, or use the highlighted booster or cauldron
+        Tap,       // tap anywhere; the step only explains something
+        MoveOrTap, // make any move, or tap anywhere; the step highlights no cells
+        Spoiled,   // nothing: the step must be skipped, because a cascade has made its move impossible
     };
 
-    LessonStep(const BubbleField& field, int number); // the first step has the number 1
+    LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1
     static int count(const BubbleField& field);
     static std::vector<Cell> piecesOfRow(const BubbleField& field, int row);
-    // Returns the object on the level's panel that belongs to the element's name; null: the panel does not have this booster.
+    // Returns the object on the level's panel that has this name in the level's data; null: the panel does not have this booster.
     static rt::DisplayObject* find(const std::string& element);
     static bool isBooster(const std::string& element);
 
-    bool allows(int column, int row) const; // true if the player may move the piece in this cell
+    bool allows(int column, int row) const; // returns true if the player may move the piece in this cell
     bool hasActiveCell() const;
     bool hasText() const { return text.size() > 1; }
-    bool lacksBooster() const; // true if the step needs a booster that the player does not own
+    bool lacksBooster() const; // returns true if the step needs a booster that the player does not have
     End end() const;
 
     std::vector<Cell> cells;               // the highlighted cells
-    std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes
-    std::vector<std::string> elements;     // names of the highlighted elements on the level's panel
+    std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes to show the player the right move
+    std::vector<std::string> elements;     // names of the highlighted objects on the level's panel
     std::string text;                      // key of the text that the cook says
-    int corner = 0;                        // where the cook stands, a CAT_POSITION constant; 0: opposite the active pieces
+    int corner = 0;                        // the cook's corner, a CAT_POSITION constant; 0: she stands opposite the active pieces
 
 private:
     void readMatrix();

@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double plainAlpha = 0.6, alphaWithHoles = 0.7;
-constexpr int plainExcess = 5, excess = 10; // units by which the darkened area is larger than the screen
+constexpr int plainExcess = 5, excess = 10; // the darkened area is larger than the screen by this number of interface units
 constexpr double squareBlur = 2, roundBlur = 0.4;
 // The holes are drawn at a higher resolution than the darkened area. Otherwise, adjacent holes would overlap by less than one
 // pixel, and a dark line would be visible between them.
