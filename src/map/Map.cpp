@@ -126,7 +126,7 @@ void Map::buildButtons() {
                 if (!spot) Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levels_.size()));
             }
             if (!spot) spot = placeIn(layout.get(), "levels", place);
-            if (!spot) Log::e("[Map] location", location, "has no place for its level", place);
+            if (!spot) Log::e("[Map] the layout of location", location, "has no position for level button", place);
 
             const rt::Point at = spot.value_or(rt::Point());
             const auto button = levels_.emplace_back(rt::make<MapLevel>(*this, int(levels_.size()) + 1));

@@ -56,7 +56,7 @@ rt::PicturePtr place(rt::Sprite& layer, const std::string& name, rt::Point at) {
 void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     const auto& children = layout.children(0);
     const auto anchor = std::ranges::find(children, "boss", &rt::LayoutChild::name);
-    if (anchor == children.end()) return Log::e(layout.classPath() + " has no place for the boss");
+    if (anchor == children.end()) return Log::e(layout.classPath() + " has no position for the boss");
     const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
 
     const auto shadow = place(layer, "shadow", foot);

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// The game with the map open and the loading screen closed.
+// For tests on the map. The functions that open the map return when the loading screen has closed.
 struct MapTest : WorldTest {
     void openMapAt(int level) {
         startAsGuest(level);

@@ -59,14 +59,14 @@ TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
         EXPECT_EQ(shift("btnMail"), rt::Point(dx, 0));
         EXPECT_EQ(shift("panelSeeds"), rt::Point(0, 0));
         for (const char* const name : {"btnSettings", "socNetworkPanel", "btnGPlay"}) {
-            EXPECT_EQ(shift(name).x, dx) << name;
-            EXPECT_EQ(shift(name).y, dy) << name;
+            EXPECT_EQ(shift(name).x, dx) << name << " must keep its distance to the right edge of the screen";
+            EXPECT_EQ(shift(name).y, dy) << name << " must keep its distance to the lower edge of the screen";
         }
         EXPECT_EQ(part("btnShop").scaleX(), screen.width > screen.height ? 0.8 : 1);
         panel().setBtnMinesweeperVisible(true);
         const auto& mines = static_cast<const Button&>(part("mines_btn"));
         EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY()))
-            << "hidden buttons leave no gap";
+            << "a hidden button must not leave a gap in the column of buttons";
     }
 
     driver.resize(3840, 1080);
@@ -94,7 +94,7 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     enterMap();
     for (int second = 0; second < 10 && lives() != "1 00:00"; ++second) driver.run(1);
     ASSERT_EQ(lives(), "1 00:00");
-    Timestamp::setTime(Timestamp::time() - 30); // the clock is corrected
+    Timestamp::setTime(Timestamp::time() - 30); // the server sets the game's clock back by 30 seconds
     driver.run(1);
     EXPECT_EQ(lives(), "1 00:29");
     driver.run(30);
@@ -127,10 +127,10 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     EXPECT_EQ(Main::player.life, 5);
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
-    EXPECT_EQ(Main::player.life, 3) << "the number of lives in the save is restored";
+    EXPECT_EQ(Main::player.life, 3) << "the player must have the number of lives from the save again";
     const std::string whenTheyEnded = lives();
     driver.run(2);
-    EXPECT_NE(lives(), whenTheyEnded) << "the countdown continues";
+    EXPECT_NE(lives(), whenTheyEnded) << "the countdown must continue after the endless lives have ended";
 }
 
 TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
@@ -141,8 +141,8 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
     EXPECT_EQ(textOf("tfSaleTime"), "01:02:05");
     visitLevel(100);
     EXPECT_EQ(textOf("tfSaleTime"), "01:00:25");
-    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "the badge does not slide in again";
-    rt::setWallClock(rt::wallClock() + 3000); // the device was asleep
+    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "the badge must not slide in again";
+    rt::setWallClock(rt::wallClock() + 3000); // the device sleeps for 3000 seconds
     Timestamp::setTime(Timestamp::time() - 9000);
     visitLevel(10);
     EXPECT_EQ(textOf("tfSaleTime"), "00:10:15");
@@ -153,7 +153,7 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
     BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}}), {});
     rt::setWallClock(rt::wallClock() + 86400);
     driver.run(1.5);
-    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time limit does not end";
+    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time limit must not end";
     EXPECT_EQ(textOf("tfSaleTime"), "");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
 }
@@ -173,7 +173,7 @@ TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
     press("btnShop", 0.1);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     press("btnGPlay");
-    EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "this button stays enabled";
+    EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "the button for game services must stay enabled";
     press("btn_awards");
     EXPECT_FALSE(Main::gpgPanelInstance->visible());
     Map::IS_LEVEL_INFO_SHOWN = false;
@@ -191,12 +191,13 @@ TEST_F(MapPanelTest, GameServicesPanelOpensTheChosenScreen) {
         calls.clear();
         press("btnGPlay");
         press(button);
-        EXPECT_EQ(std::ranges::count(calls, screen, [](const auto& call) { return call.first; }), 1) << button;
+        EXPECT_EQ(std::ranges::count(calls, screen, [](const auto& call) { return call.first; }), 1)
+            << button << " must open its screen exactly once";
         EXPECT_FALSE(Main::gpgPanelInstance->visible());
     }
 }
 
-TEST_F(MapPanelTest, StartingALevelEarlyStillLoadsTheQuests) {
+TEST_F(MapPanelTest, StartingALevelLoadsPendingQuests) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
     QuestManager::destructor();
@@ -211,7 +212,7 @@ TEST_F(MapPanelTest, StartingALevelEarlyStillLoadsTheQuests) {
     EXPECT_EQ(driver.find("quests")->x(), 1080);
 }
 
-TEST_F(MapPanelTest, OffersAreRequestedOnceAfterReconnecting) {
+TEST_F(MapPanelTest, SalesAreRequestedOnceAfterReconnecting) {
     startAsGuest(5);
     driver.setNetwork(rt::Network::Off);
     driver.run(20);
@@ -233,7 +234,8 @@ TEST_F(GameTest, OfflineGuestSeesNoOnlineButtonsOnTheMap) {
     driver.run(3);
     driver.press("btnSettings");
     driver.run(1);
-    for (const char* const name : {"main_button", "btnGPlay", "btnMail"}) EXPECT_THROW(driver.at(name), drive::Refusal) << name;
+    for (const char* const name : {"main_button", "btnGPlay", "btnMail"})
+        EXPECT_THROW(driver.at(name), drive::Refusal) << name << " must not be available to an offline guest";
     EXPECT_NO_THROW(driver.at("btnMusic"));
 }
 
@@ -258,13 +260,14 @@ TEST_F(MapPanelTest, LeavingTheMapCancelsPendingWindows) {
         driver.key("back");
         driver.run(3);
         ASSERT_TRUE(Display::isMenu());
-        EXPECT_FALSE(Dialog::hasAnyDialog()) << name;
+        EXPECT_FALSE(Dialog::hasAnyDialog()) << "a window of the map must not open on the main menu: " << name;
         enterMap();
     }
     driver.run(4);
     std::string told;
     for (const auto& window : Dialog::queue()) told += drive::className(*window) + " ";
-    EXPECT_EQ(told, "GiftContentDialog EpisodeCompletedDialog ") << "gifts and completed locations are still announced";
+    EXPECT_EQ(told, "GiftContentDialog EpisodeCompletedDialog ")
+        << "the windows about gifts and completed locations must stay in the queue";
 }
 
 TEST_F(MapPanelTest, MapRespondsAfterLeavingAndReturningQuickly) {

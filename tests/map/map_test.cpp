@@ -24,7 +24,7 @@ namespace {
 constexpr double frame = 1.0 / 60;
 constexpr rt::Point middle{540, 960};
 
-int askedLevel() { return Connection::levelData["id"].integer(); } // the level that the last response has opened; 0: none
+int askedLevel() { return Connection::levelData["id"].integer(); } // the level whose data the server has sent last; 0: none
 int starsAt(drive::Driver& driver, int level) {
     const auto* const row = dynamic_cast<rt::Sprite*>(driver.find("stars_" + std::to_string(level)));
     return row ? row->childCount() : 0;
@@ -52,7 +52,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     Userlevels::saveLevelRecord(9, 5000);
     enterMap();
     for (const auto& [level, stars] : {std::pair{1, 1}, {2, 1}, {3, 2}, {4, 3}, {6, 0}, {9, 0}})
-        EXPECT_EQ(starsAt(driver, level), stars) << level;
+        EXPECT_EQ(starsAt(driver, level), stars) << "wrong number of stars on level " << level;
     const auto icon = [](int level) {
         for (const rt::DisplayPtr& each : map().lvlIcons->childList())
             if (each->name().ends_with("_" + std::to_string(level))) return each->name();
@@ -68,13 +68,13 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     map().updateLevel(2);
     const auto& row = dynamic_cast<rt::Sprite&>(*driver.find("stars_2"));
     driver.run(1.9);
-    EXPECT_EQ(row.childAt(0)->alpha(), 1) << "this star was visible before";
+    EXPECT_EQ(row.childAt(0)->alpha(), 1) << "the first star was visible before, so it must not appear again with an animation";
     EXPECT_GT(row.childAt(1)->alpha(), 0);
     EXPECT_EQ(row.childAt(2)->alpha(), 0);
     map().setNewStatusLevels();
-    EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not end the animation early";
+    EXPECT_EQ(row.childAt(2)->alpha(), 0) << "an update of the level buttons must not end the animation of the stars";
     press("3", 3);
-    EXPECT_TRUE(shows("star2") && !shows("star3")) << "the level's window shows the same stars";
+    EXPECT_TRUE(shows("star2") && !shows("star3")) << "the level's window must show the same number of stars as the map";
 }
 
 TEST_F(MapTest, LastLevelShowsItsStarsAfterAWin) {
@@ -106,7 +106,7 @@ TEST_F(MapTest, ShortTapOpensAnUnlockedLevel) {
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
 }
 
-TEST_F(MapTest, FingerLeftAfterPinchOnlyDragsTheMap) {
+TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
     openMapAt(50);
     Connection::levelData = {};
     const auto touch = [](int finger, rt::TouchPhase phase, rt::Point at) {
@@ -171,10 +171,11 @@ TEST_F(MapTest, ClosingTheGoldShopEnablesNewLevelButton) {
     EXPECT_TRUE(map().getMapLevelByID(6)->enabled);
 }
 
-// The end of an earlier request hides the spinner, so the player can leave the map and tap another level.
+// The spinner normally blocks the screen until the server has sent the data of the tapped level. But if another request ends
+// first, the spinner disappears. Then the player can leave the map, return, and tap another level.
 TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
     openMapAs({.level = 5});
-    for (const double late : {7, 9}) { // 7 s: the server responds; 9 s: the request times out
+    for (const double late : {7, 9}) { // a response after 7 seconds is accepted; after 9 seconds, the request has timed out
         world.set({world::Condition::Late, 2}, "save");
         world.set({world::Condition::Late, late}, "game");
         Connection::sendSaveToMobServer();
@@ -184,7 +185,7 @@ TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
         press("btnPlay", 2);
         press("3");
         for (int tenths = 0; tenths < 400 && !LevelInfoDialog::existing(); ++tenths) driver.run(0.1);
-        EXPECT_EQ(askedLevel(), 3) << late;
+        EXPECT_EQ(askedLevel(), 3) << "level 3 must open if the server responds after " << late << " seconds";
         driver.run(1);
         driver.key("back");
         driver.run(30);
@@ -205,7 +206,8 @@ TEST_F(MapTest, ScrollingStopsExactlyAtItsTarget) {
     driver.run(1);
     EXPECT_EQ(map().y() - start, 100);
 
-    driver.swipe({40, 1000}, {40, 1000 - 100 * Root3d::instance->scaleX()}, 3); // moves less than one unit per frame
+    // This swipe is so slow that it moves the map by less than one unit per game step.
+    driver.swipe({40, 1000}, {40, 1000 - 100 * Root3d::instance->scaleX()}, 3);
     driver.run(1);
     EXPECT_NEAR(map().y(), start, 0.01);
 }
@@ -219,7 +221,7 @@ TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
     EXPECT_FALSE(map().getMapLevelByID(60)->updated());
     map().updateMapBounds();
     map().mapGo(1e6, 0, true);
-    EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a resize, the map scrolls further up";
+    EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a change of the screen size, the player must be able to scroll further up";
 
     map().mapGo(0, 0);
     driver.run(2);
@@ -230,13 +232,15 @@ TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
     EXPECT_EQ(map().lvlShines->childCount(), map().lvlBacks->childCount());
 
     map().mapGoToCurrentLevel(true);
-    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1) << "the level's shine is restored";
+    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1)
+        << "the beam of light must be visible on the player's level again";
 }
 
 TEST_F(MapTest, PinchZoomKeepsThePointBetweenTheFingers) {
     openMapAt(50);
     map().mapGo(map().y() - 500, map().x(), true);
-    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1}; // small steps, beyond the maximum zoom and back
+    // The finger moves away from the thumb in small steps until the maximum zoom is exceeded, and then back.
+    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1};
     rt::Point finger = middle + rt::Point{0, 100};
     rt::stage().touch(1, rt::TouchPhase::Began, thumb);
     rt::stage().touch(2, rt::TouchPhase::Began, finger);
@@ -244,7 +248,8 @@ TEST_F(MapTest, PinchZoomKeepsThePointBetweenTheFingers) {
     for (int step = 0; step < 600; ++step) {
         finger = finger + way * (step < 300 ? 1 : -1);
         rt::stage().touch(2, rt::TouchPhase::Moved, finger);
-        ASSERT_LT((map().toGlobal(held) - (thumb + finger) * 0.5).length(), 1) << "pixels away at a zoom of " << Dim::mapScale;
+        ASSERT_LT((map().toGlobal(held) - (thumb + finger) * 0.5).length(), 1)
+            << "the map has moved away from the fingers at a zoom of " << Dim::mapScale;
     }
 }
 
@@ -267,7 +272,7 @@ TEST_F(MapTest, MapFillsTheScreenAtEveryZoom) {
                 EXPECT_LE(driver.find("clouds")->boundsIn(rt::stage()).top(), 0);
             }
             EXPECT_EQ(Dim::mapScale, factor > 1 ? Dim::maxMapScale : Dim::minMapScale);
-            EXPECT_TRUE(map().lvlNums->visible()) << "level numbers stay readable";
+            EXPECT_TRUE(map().lvlNums->visible()) << "the numbers on the level buttons must be visible";
         }
     }
 }
@@ -282,7 +287,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     for (int second = 0; second < 30 && !LevelCompletedResultsDialog::isOnScreen(); ++second) driver.run(1);
     driver.run(4);
-    EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "map animations stop behind a window";
+    EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "the map's animations must stop while a window is open";
     driver.press("close_button");
     for (int frames = 0; frames < 300 && map().curLevel->numberLevel() == 20; ++frames) driver.run(frame);
     const rt::DisplayObject& marker = *driver.find("marker");
@@ -302,7 +307,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     driver.run(2.5);
     EXPECT_EQ(askedLevel(), 21);
     EXPECT_TRUE(LevelInfoDialog::isOnScreen());
-    EXPECT_EQ(map().position(), view) << "the view stays centred on the level that was won";
+    EXPECT_EQ(map().position(), view) << "the map must not scroll away from the level that the player has won";
 }
 
 TEST_F(MapTest, NextLevelOpensAfterTheLastWindowCloses) {
@@ -331,7 +336,7 @@ TEST_F(MapTest, NewLocationGetsItsDecorationsImmediately) {
     EXPECT_TRUE(driver.find("map_loc1/waypoint"));
 }
 
-TEST_F(MapTest, LeavingTheMapStopsMovingPlayerMarker) {
+TEST_F(MapTest, LeavingTheMapStopsThePlayerMarker) {
     openMapAt(3);
     for (const double seconds : {0.2, 1.0}) {
         const int level = Main::player.level() + 1;
@@ -353,7 +358,8 @@ TEST_F(MapTest, LeavingTheMapStopsMovingPlayerMarker) {
     }
 }
 
-// The environment variable MAP_VISITS sets the number of visits.
+// Opens and leaves the map several times, and does random things on the map. The environment variable MAP_VISITS sets how often
+// the map is opened.
 TEST_F(MapTest, MapStaysUsableWithASlowServer) {
     const char* const wanted = std::getenv("MAP_VISITS");
     std::mt19937 chance(7);
@@ -400,7 +406,7 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     const int levels[] = {19, 19, 19, 19, 0, 121};
     for (std::size_t i = 0; i < friends.size(); ++i) friends[i]->level = levels[i];
     friends[0]->jammed = friends[1]->jammed = true;
-    Main::isNeedLoadFriendsOnMap = false; // loading the friends would replace these levels
+    Main::isNeedLoadFriendsOnMap = false; // otherwise, the map would load the friends and overwrite their levels
     enterMap();
     const auto avatar = [&friends](std::size_t i) { return "friend_" + friends[i]->network_id; };
     EXPECT_EQ(dynamic_cast<rt::Sprite&>(*driver.find("mapChips")).childCount(), 2);
@@ -424,7 +430,7 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     EXPECT_FALSE(reads("Help me!"));
 }
 
-TEST_F(MapTest, HelpBubbleStaysInsideTheScreen) {
+TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
     driver.resize(1080, 1920);
     startLoggedIn({.level = 11, .friends = 1});
     SocApiUser& stuck = *FriendsManager::instance().appFriends()[0];
@@ -435,7 +441,7 @@ TEST_F(MapTest, HelpBubbleStaysInsideTheScreen) {
     const rt::DisplayObject &bubble = *driver.find("bubble"), &web = *driver.find("web");
     EXPECT_LT(bubble.x(), web.x());
 
-    map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // moves the friend to the left edge
+    map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // scrolls until the friend is at the left edge of the screen
     driver.run(frame);
     EXPECT_GE(bubble.boundsIn(rt::stage()).left(), 0);
 }
@@ -451,7 +457,7 @@ TEST_F(MapTest, HelpReachesFriendAfterPlayerLeavesMap) {
 
     press("friend_100003", 1.5);
     Display::getInstance().initSplash();
-    Display::switchScreen(Display::MAP_SCREEN); // destroys the friend's avatar while its web fades out
+    Display::switchScreen(Display::MAP_SCREEN); // destroys the friend's picture while the spider's web on the picture fades out
     driver.run(6);
     EXPECT_EQ(accountOf("100003")["helped_by"].text(), who.id);
     EXPECT_FALSE(shows("friend_100003/web"));

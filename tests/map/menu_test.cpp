@@ -64,7 +64,7 @@ TEST_F(MenuTest, TouchOutsideClosesTheSettings) {
     press("btnSettings");
     EXPECT_TRUE(isOpen());
     press("btnSettings");
-    EXPECT_FALSE(isOpen()) << "the touch closes the settings; the button must not reopen them";
+    EXPECT_FALSE(isOpen()) << "a tap on the settings button must close the open settings, and not open them again";
     press("btnSettings");
     driver.tap({100, 300});
     driver.run(1);
@@ -111,7 +111,7 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
         return LevelCompletedResultsDialog::hasInstance() &&
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
-    EXPECT_TRUE(reads("5/5")) << "the map behind the results shows the refunded life";
+    EXPECT_TRUE(reads("5/5")) << "the map behind the results window must show the life that the player got back";
     driver.run(2);
     press("btnContinue", 1.5);
     ASSERT_TRUE(Display::isMap());
@@ -131,7 +131,7 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     driver.key("back");
     driver.run(2);
     press("btnCancel", 3);
-    press("ok_button", 7); // try again
+    press("ok_button", 7); // the button "Try again"
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(Main::player.life, 3);
     driver.key("back");
@@ -152,7 +152,7 @@ TEST_F(MenuTest, BuyingLivesStartsTheChosenLevel) {
     Main::player.life = 0;
     press("btnPlay", 3);
     press("2", 2);
-    driver.resize(1920, 1080); // the rotation rebuilds the window
+    driver.resize(1920, 1080); // rotates the screen, so that the open window is created again
     driver.run(1);
     press("buy_button", 4);
     passLevelInfo();

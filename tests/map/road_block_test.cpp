@@ -44,7 +44,7 @@ TEST_F(LockedLocationTest, GuestSeesLoginInsteadOfAskButton) {
     openMapAt(15);
     RoadBlockDialog::getInstance().initAndShow({});
     driver.run(2);
-    EXPECT_EQ(textOf("time_text"), "") << "without a server, no countdown runs";
+    EXPECT_EQ(textOf("time_text"), "") << "without a server, the window must not show a countdown";
     EXPECT_FALSE(shows("ask_button"));
     EXPECT_FALSE(shows("plus_btn"));
     EXPECT_EQ(driver.find("btnFbConnect")->bounds().centre(), driver.find("ask_button")->bounds().centre());

@@ -52,7 +52,7 @@ TEST_F(MapSceneryTest, DottedRoadEndsAtThePlayersLevel) {
     std::size_t dot = 0;
     for (int level = 1; level < 16; ++level) {
         ASSERT_LT(dot, dots.size());
-        EXPECT_LT(distance(dots[dot], middleOf(level, 1)), 1.5) << level;
+        EXPECT_LT(distance(dots[dot], middleOf(level, 1)), 1.5) << "there must be a dot in the middle of level " << level;
         dot += std::size_t(std::lround(distance(middleOf(level, 1), middleOf(level + 1, 1)) / 30));
     }
     EXPECT_EQ(dot, dots.size());
@@ -75,7 +75,7 @@ TEST_F(MapSceneryTest, DottedRoadEndsAtTheLastLevel) {
     EXPECT_FALSE(beyond->childNamed("road"));
     EXPECT_FALSE(beyond->childNamed("boss"));
     MapAnimatorHF::deleteAllAnimation();
-    EXPECT_GT(beyond->childCount(), 0) << "a location without levels is kept: progress does not change it";
+    EXPECT_GT(beyond->childCount(), 0) << "the decorations of a location without levels must not be deleted";
 }
 
 TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsFrozen) {
@@ -93,8 +93,8 @@ TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsFrozen) {
     Main::player.setLevel(18);
     Map::getInstance().mapGo(0, 0, true);
     EXPECT_EQ(driver.find("map_loc2/decorations"), &shown);
-    EXPECT_EQ(poseOf(shown), flown) << "scrolling does not restart the animations";
-    EXPECT_GT(dotsOf(shown).size(), dots) << "the road grows with the player's level";
+    EXPECT_EQ(poseOf(shown), flown) << "scrolling must not restart the animations";
+    EXPECT_GT(dotsOf(shown).size(), dots) << "the road must lead to the player's new level";
 
     const rt::DisplayPtr old = shown.childList().back();
     ASSERT_TRUE(Map::animationClock().hasTweens(old.get()));
@@ -115,15 +115,16 @@ TEST_F(MapSceneryTest, LayoutDefinesHowDecorationsLookAndMove) {
     EXPECT_EQ(star.scaleX(), 2);
     EXPECT_EQ(light.blend(), rt::Blend::Add);
 
-    // The expected x, y, scaleY and alpha after each second. scaleY ends at 0.
+    // The expected x, y, scaleY and alpha after each second. In the layout, the animation of scaleY ends at -0.5, but scaleY must
+    // not become negative.
     const std::vector<double> poses[] = {{120, 40, 0.25, 0.2}, {140, 60, 0, 1}, {120, 40, 0, 0.2}, {100, 60, 0, 1}};
     for (const std::vector<double>& expected : poses) {
         driver.run(1);
         for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(poseOf(*tenth)[i], expected[i], 0.02 * expected[i] + 0.02);
-        EXPECT_EQ(light.x(), 50) << "the tween of the light is disabled";
+        EXPECT_EQ(light.x(), 50) << "the light must not move, because its layout does not enable animations";
     }
 
-    EXPECT_EQ(layer(11)->childCount(), 0) << "location 11 has no layout";
+    EXPECT_EQ(layer(11)->childCount(), 0) << "location 11 has no layout, so it must have no decorations";
     EXPECT_FALSE(layer(0));
     EXPECT_FALSE(layer(27));
 }
@@ -134,12 +135,13 @@ TEST_F(MapSceneryTest, DecorationsHaveTexturesAndLevelButtonsDoNotOverlap) {
         for (const rt::LayoutChild& child : rt::loadLayout("animation_in_location_" + std::to_string(location))->children(0)) {
             const auto element = MapAnimElement::of(child);
             EXPECT_TRUE(element ? Root3dAsset::getAtlas(element->atlasName)->has(element->textureName) : child.name == "boss")
-                << location << " " << child.name;
+                << "the texture of " << child.name << " in location " << location << " must exist";
         }
     for (int level = 1; level <= Map::LVLNUM(); ++level) {
         const rt::Rect button = Map::getInstance().getMapLevelByID(level)->bounds();
-        EXPECT_TRUE(button.x >= 0 && button.right() <= 760) << level;
+        EXPECT_TRUE(button.x >= 0 && button.right() <= 760) << "the button must be inside the map: level " << level;
         for (int other = 1; other < level; ++other)
-            EXPECT_GT(distance(middleOf(level, 0), middleOf(other, 0)), 80) << level << " and " << other;
+            EXPECT_GT(distance(middleOf(level, 0), middleOf(other, 0)), 80)
+                << "the buttons must not overlap: levels " << level << " and " << other;
     }
 }

@@ -22,7 +22,7 @@ using Move = LevelPlayer::Move;
 using rt::Value;
 
 constexpr int size = BubbleField::FIELD_SIZE;
-constexpr Move firstSwap{3, 0, true}, secondSwap{3, 5, true}; // the marked swaps of level 1
+constexpr Move firstSwap{3, 0, true}, secondSwap{3, 5, true}; // the swaps that the lesson of level 1 asks for
 constexpr const char* boosterButtons[] = {"pick", "locust", "plus1", "cat"};
 
 struct TutorialLessons : AroundALevel {
@@ -36,8 +36,9 @@ struct TutorialLessons : AroundALevel {
             UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->number(), 1);
         openOnScreen(driver, record);
     }
-    bool givesHint = false; // true if pieces shook during the last awaited step
-    bool awaitStep() {      // returns false if the lesson is over
+    bool givesHint = false; // true if pieces have shaken during the step that awaitStep() found last
+    // Waits for the next step of the lesson. Returns false if the lesson has ended.
+    bool awaitStep() {
         await([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
         givesHint = false;
         for (int tenth = 0; HelperHF::onScreen && tenth < 10; ++tenth, driver.run(0.1)) givesHint |= anyPieceShakes();
@@ -71,7 +72,7 @@ struct TutorialLessons : AroundALevel {
     }
     void acceptBooster() { driver.press(GamePanel::returnAcceptBoosterBtn()->name()); }
 
-    // Performs the action that the overlay allows.
+    // Does what the current step of the lesson asks the player to do.
     void endStepByTouches() {
         const auto booster = std::ranges::find_if(boosterButtons, [this](const char* name) { return reaches(name); });
         if (booster != std::end(boosterButtons)) return Traveller(driver).useBooster(*booster);
@@ -97,7 +98,7 @@ struct TutorialLessons : AroundALevel {
     }
 };
 
-// Returns level 1 with the given changes.
+// Returns the record of level 1 with the given changes.
 Value firstLevel(std::initializer_list<std::pair<const char*, Value>> changes) {
     Value record = levelRecord(1);
     for (const auto& [key, value] : changes) record.set(key, value);
@@ -148,7 +149,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     EXPECT_FALSE(playing.level().paused());
 
     swipe(firstSwap);
-    EXPECT_EQ(movesMade(), 1) << "the first swipe through the hole counts";
+    EXPECT_EQ(movesMade(), 1) << "the first swipe on the marked pieces must swap them";
     ASSERT_TRUE(awaitStep());
     swipe(secondSwap);
     ASSERT_TRUE(awaitStep());
@@ -166,13 +167,13 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
     HelperHF::seeHelperNow = true;
     open(levelRecord(1));
-    EXPECT_TRUE(awaitStep()) << "`seeHelperNow` repeats the lesson for designers";
+    EXPECT_TRUE(awaitStep()) << "with `seeHelperNow`, the lesson must be shown again";
     HelperHF::seeHelperNow = false;
 }
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // the only trace that a killed game leaves
+    Main::player.addLevelToPlayed(1); // this is all that the game has stored before it is killed
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());
@@ -230,11 +231,11 @@ TEST_P(EveryTutorialLesson, CanBeCompletedByTouch) {
         while (awaitStep()) {
             const rt::Rect cook = driver.find("tutorial/helper")->boundsIn(rt::stage());
             EXPECT_GT(std::min(cook.x, cook.y), -1);
-            EXPECT_FALSE(says("tutor_TB2")) << "a text is missing";
-            EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "pieces shake only if the step expects a swap";
+            EXPECT_FALSE(says("tutor_TB2")) << "the cook must say the translated text and not its key";
+            EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "pieces must shake if and only if the step asks for a swap";
             endStepByTouches();
             driver.run(0.1);
-            ASSERT_FALSE(HelperHF::onScreen) << driver.texts();
+            ASSERT_FALSE(HelperHF::onScreen) << "the player's action must end the step; texts on the screen:\n" << driver.texts();
         }
         EXPECT_TRUE(isMarked(level));
         await([this] { return playing.isOpen() || playing.hasEnded(); }, "the field");
@@ -248,8 +249,8 @@ TEST_F(TutorialLessons, ImpossibleStepIsSkipped) {
     open(firstLevel({{"suggestCord_step1", matrixWithRow(0, 1)}, {"suggestCord_step2", matrixWithRow(rowWithoutPieces, 2)}}));
     ASSERT_TRUE(awaitStep());
     driver.tap({5, 5});
-    ASSERT_TRUE(awaitStep()) << "the next step does not wait for a turn to end";
-    EXPECT_TRUE(says("your turn")) << driver.texts();
+    ASSERT_TRUE(awaitStep()) << "the lesson must skip the second step and show the third step";
+    EXPECT_TRUE(says("your turn")) << "texts on the screen:\n" << driver.texts();
 }
 
 TEST_F(TutorialLessons, LevelTimerIsPausedDuringALesson) {
@@ -271,7 +272,7 @@ TEST_F(TutorialLessons, AmuletBonusWaitsUntilTheLessonEnds) {
     ASSERT_TRUE(awaitStep());
     EXPECT_EQ(superPieces(), 0);
     swipe(firstSwap);
-    await([this] { return superPieces() > 0; }, "the gift");
+    await([this] { return superPieces() > 0; }, "the special piece from the amulet");
 
     open(levelRecord(1));
     driver.run(1);
@@ -297,7 +298,7 @@ TEST_F(TutorialLessons, MagicWandLessonAcceptsOnlyTheMarkedCell) {
     driver.resize(1920, 1080);
     driver.run(1);
     acceptBooster();
-    await([&] { return playing.field().getBallByPosition(3, 3).get() != taught; }, "the stroke");
+    await([&] { return playing.field().getBallByPosition(3, 3).get() != taught; }, "the effect of the magic wand");
     EXPECT_FALSE(awaitStep());
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0);
 }
@@ -316,7 +317,8 @@ TEST_F(TutorialLessons, OverlayAdaptsToScreenRotation) {
     EXPECT_EQ(movesMade(), 1);
 }
 
-// Also if the player closes the results before their stars have been counted.
+// The player closes the results window of the first level before the window has counted all stars. The lesson must be shown
+// nevertheless.
 TEST_F(TutorialLessons, MapLessonLeadsToTheSecondLevel) {
     startAsGuest();
     driver.press("btnPlay");

@@ -37,8 +37,8 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     const auto& shade = dynamic_cast<const rt::Sprite&>(*driver.find("tutorial/shade"));
     const rt::DisplayPtr drawn = shade.childAt(0)->shared<>();
     driver.run(1.5);
-    EXPECT_EQ(shade.childAt(0), drawn.get()) << "the hole does not follow the animation of the icon's arrow";
-    EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "the button is visible through the hole but does not react";
+    EXPECT_EQ(shade.childAt(0), drawn.get()) << "the overlay must not be redrawn while only the arrow on the quest's icon moves";
+    EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "a button must not react only because it is visible through the hole";
     driver.tap({540, 1500});
     driver.resize(1920, 1080);
     driver.run(1);
@@ -56,11 +56,12 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     EXPECT_FALSE(HelperHF::needTutorQuest());
     driver.press("btnSettings");
     driver.run(0.5);
-    EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the map's buttons work again";
+    EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the buttons of the map must work after the lesson";
 }
 
-// The window of the requested level opens first, and the player may play this level before the lesson starts.
-TEST_F(QuestTutorial, StartsOnceAfterTheRequestedLevel) {
+// The player has already tapped a level when the lesson about quests is due. The level's window must open first, and the player
+// can play the level before the lesson starts.
+TEST_F(QuestTutorial, WaitsUntilTheTappedLevelIsPlayed) {
     startLoggedIn({.level = 16, .friends = 0});
     world.set({world::Condition::Late, 3}, "game");
     driver.press("btnPlay");
@@ -81,7 +82,7 @@ TEST_F(QuestTutorial, StartsOnceAfterTheRequestedLevel) {
     EXPECT_FALSE(HelperHF::hasInstance() || HelperHF::needTutorQuest());
 }
 
-TEST_F(QuestTutorial, HidesWhileAnotherWindowIsOpen) {
+TEST_F(QuestTutorial, IsHiddenWhileAWindowIsOpen) {
     startAsGuest(16);
     driver.press("btnPlay");
     await([] { return HelperHF::onScreen; }, "the cook");
