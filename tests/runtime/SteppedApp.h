@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// Runs the runtime without graphics. The test advances it step by step.
+// Starts the runtime without graphics. Game time advances only when the test calls steps() or a function of rt::app().
 class SteppedApp : public testing::Test {
 protected:
     SteppedApp() {

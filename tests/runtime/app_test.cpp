@@ -12,7 +12,8 @@
 
 using namespace rt;
 
-// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues and CLOCK_MONOTONIC stops.
+// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops. The tests
+// simulate slow calls with `hung`, which is added to both clocks, and sleep with `slept`, which is added only to CLOCK_BOOTTIME.
 static int hung = 0, slept = 0; // seconds
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));
@@ -28,7 +29,8 @@ struct GameLoop : SteppedApp {
     auto tell(const char* text) {
         return [this, text] { told += text; };
     }
-    void answer() { // fails immediately, but is reported like any other response
+    // Sends a request that fails immediately, because the game is offline. The failure is reported like any other response.
+    void answer() {
         http().setOnline(false);
         http().get("http://localhost/", forever(), [this](const HttpResult&) { told += "answer "; });
     }
@@ -36,7 +38,7 @@ struct GameLoop : SteppedApp {
 
 } // namespace
 
-TEST_F(GameLoop, FrameStagesRunInFixedOrder) {
+TEST_F(GameLoop, EachGameStepRunsItsPartsInFixedOrder) {
     timers().every(0, forever(), tell("timer "));
     rt::clock().every(0, forever(), tell("clock "));
     stage().on(DisplayObject::FRAME, forever(), tell("frame "));
@@ -62,7 +64,8 @@ TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
-// Also while the game loads, when frames continue in the background.
+// After the device has slept, the game must behave as if it had been in the background. This must also work while the game is
+// loading, although a loading game normally continues to run in the background.
 TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);
@@ -79,7 +82,8 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     EXPECT_DOUBLE_EQ(place, 2);
 }
 
-// The game saves when it is deactivated and when it is activated. Here, each save takes 12 seconds.
+// The game saves the player's progress when it goes to the background and when it returns. In this test, saving takes 12 seconds
+// each time.
 TEST_F(GameLoop, SlowSavingIsNotMistakenForSleep) {
     int frames = 0, returns = 0;
     for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
@@ -93,8 +97,8 @@ TEST_F(GameLoop, SlowSavingIsNotMistakenForSleep) {
     hung = 0;
 }
 
-// Each response sends the next request, until five responses have arrived between two frames.
-TEST_F(GameLoop, HttpResponsesArriveBetweenFrames) {
+// The test sends a new request after each response. It ends when five responses have arrived between two game steps.
+TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),
         quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int frames = 0, answers = 0;

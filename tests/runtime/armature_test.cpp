@@ -37,15 +37,16 @@ protected:
 
 TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_TRUE(snail_->play("CRAWL"));
-    EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK"); // CRAWL also plays this state of the eyes
+    // The animation CRAWL also starts the animation BLINK of the eyes.
+    EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");
     run(3.9);
     EXPECT_EQ(told_, "again ");
     run(3);
     EXPECT_EQ(told_, "again CRAWL ");
-    EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // stays in the last pose
+    EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // the snail stays in the last pose of CRAWL
     snail_->play("IDLE");
     run(5);
-    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats forever
+    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever
     snail_->play("IDLE", 1);
     run(1);
     EXPECT_TRUE(told_.ends_with("IDLE "));
@@ -58,7 +59,7 @@ TEST_F(ArmatureTest, CompletionListenerMayStartNextAnimation) {
     snail_->play("CRAWL", 1);
     run(2);
     EXPECT_EQ(told_, "CRAWL ");
-    run(0.01); // a missing state completes immediately, because callers may wait for it
+    run(0.01); // the animation MISSING does not exist, but must report its end, because callers may wait for that
     EXPECT_EQ(told_, "CRAWL MISSING ");
     EXPECT_FALSE(snail_->playing());
 }
@@ -81,19 +82,19 @@ TEST_F(ArmatureTest, BoneMovesPictureInAnotherContainer) {
     EXPECT_EQ(below->childCount(), 0);
 }
 
-TEST_F(ArmatureTest, AnyObjectCanReplaceBonePicture) {
+TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureOfABone) {
     const auto avatar = make<Quad>(10, 10);
     avatar->setScale(2);
     snail_->bonePicture("shell")->dispose();
     snail_->setBonePicture("shell", avatar);
-    EXPECT_EQ(snail_->indexOf(*avatar), 1); // between body and eyes, as in the skeleton
+    EXPECT_EQ(snail_->indexOf(*avatar), 1); // in front of the body and behind the eyes, as the shell was
     run(0.1);
     EXPECT_NEAR(avatar->x(), -6, 1e-9);
     EXPECT_NEAR(avatar->scaleX(), 2, 1e-9);
-    snail_->setBonePicture("nobody", avatar); // does nothing: there is no such bone
+    snail_->setBonePicture("nobody", avatar); // does nothing, because there is no bone with this name
 }
 
-TEST_F(ArmatureTest, ArmatureKeepsSkeletonWhenNameIsReused) {
+TEST_F(ArmatureTest, ReplacingASkeletonDoesNotChangeExistingArmatures) {
     factory_.addSkeleton("snail", R"({"name": "other", "armatures": {"SLUG": {"bones": []}}})");
     EXPECT_EQ(snail_->states(), (std::vector<std::string>{"CRAWL", "IDLE"}));
     EXPECT_EQ(factory_.build("SNAIL", "snail"), nullptr);

@@ -20,7 +20,8 @@ protected:
     auto tell(std::string text) {
         return [this, text] { told += text; };
     }
-    // Returns the number of each step in which a callback ran, followed by the callbacks' texts.
+    // Runs `last` game steps. Returns the number of each step in which callbacks have run, followed by the texts that they have
+    // added to `told`.
     std::string stepsUntil(int last) {
         std::string log;
         for (int i = 1; i <= last; ++i) {
@@ -34,7 +35,7 @@ protected:
 
 } // namespace
 
-TEST_F(TweensAndTimers, TweenCompletesBeforeTimerInSameFrame) {
+TEST_F(TweensAndTimers, TweensCompleteBeforeTimersOfTheSameGameStep) {
     timers().after(500, &thing, tell("timer"));
     rt::clock().after(0.5, &thing, tell("delayed"));
     rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(tell("tween"));
@@ -42,8 +43,8 @@ TEST_F(TweensAndTimers, TweenCompletesBeforeTimerInSameFrame) {
     EXPECT_EQ(thing.place, 10);
 }
 
-// This holds whether the tween is created before or after the clocks advance in that frame.
-TEST_F(TweensAndTimers, NewTweenStartsInNextFrame) {
+// It must not matter whether the tween is created before or after the clocks advance in a game step.
+TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
     rt::clock().add(level);
@@ -77,7 +78,7 @@ TEST_F(TweensAndTimers, RemovedClockPausesTweensButNotTimers) {
     level.remove(call);
     steps(20);
     EXPECT_DOUBLE_EQ(thing.place, 40);
-    level.add(call); // continues with its remaining delay
+    level.add(call); // the delayed call continues with its remaining delay
     EXPECT_EQ(stepsUntil(20), "10call ");
 }
 
@@ -146,7 +147,8 @@ TEST_F(TweensAndTimers, ReversedTweenRunsBackAndForth) {
 
 TEST_F(TweensAndTimers, NewerTweenOverridesOlderTween) {
     rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
-    Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29); // starts at 1, set by the first tween
+    // In the first game step, the first tween moves `place` to 1. Then the second tween starts from there.
+    Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29);
     steps(10);
     EXPECT_DOUBLE_EQ(thing.place, -9);
     EXPECT_DOUBLE_EQ(thing.size, 11);
@@ -178,7 +180,7 @@ TEST_F(TweensAndTimers, SimultaneousTimersFireInCreationOrder) {
     EXPECT_EQ(stepsUntil(20), "3b 6abc 70 ");
 }
 
-TEST_F(TweensAndTimers, ThrowingCallbackDoesNotStopItsTween) {
+TEST_F(TweensAndTimers, TweenContinuesAfterItsCallbackThrows) {
     setErrorHandler([&](const std::string&, const std::string& what) { told += what; });
     rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(tell("end"));
     rt::clock().after(0, &thing, tell("next"));

@@ -42,7 +42,9 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndReportsOneAnswer) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().desk->alertButtons().empty());
-    EXPECT_EQ(before, 2); // start and end of the second tap on "Later": the alert was already gone
+    // The first tap on "Later" has closed the alert. So the game has received the second tap: one event for its start, one for
+    // its end.
+    EXPECT_EQ(before, 2);
 }
 
 TEST_F(DeviceTest, OnlyWebAndMailLinksAreOpened) {

@@ -29,7 +29,7 @@ protected:
     std::string heard;
 };
 
-TEST_F(DisplayObjects, AddingAndRemovingNotifiesEveryNodeOnce) {
+TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
     const auto panel = make<Sprite>();
     const auto list = show<Sprite>("list", *panel);
     const auto row = show<Quad>("row", *list, 10, 10);
@@ -39,9 +39,9 @@ TEST_F(DisplayObjects, AddingAndRemovingNotifiesEveryNodeOnce) {
 
     show<Quad>("other", *list, 10, 10);
     takeHeard();
-    list->add(row); // moves the row above the other child
+    list->add(row); // the row is already in the list, so this only moves it above the other child
     EXPECT_EQ(list->indexOf(*row), 1);
-    EXPECT_EQ(takeHeard(), "") << "reordering within the same parent sends no events";
+    EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
 
     stage().above().add(row);
     EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
@@ -77,30 +77,30 @@ TEST_F(DisplayObjects, ListenersMayDisposeAnyObject) {
 TEST_F(DisplayObjects, RemovalListenerCannotCreateCycle) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
-    b->add(a); // removes a from its parent first; the listener then adds b to a
+    b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
     b->on(DisplayObject::REMOVED, forever(), [&] { stage().content().add(b); });
     b->dispose();
     EXPECT_TRUE(b->disposed());
-    EXPECT_EQ(b->parent(), nullptr) << "an object cannot be added again while it is being disposed";
+    EXPECT_EQ(b->parent(), nullptr) << "an object must not be added again while it is being disposed";
 }
 
-TEST_F(DisplayObjects, DisposedObjectIsDestroyedAfterTheFrame) {
+TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
     std::weak_ptr<Quad> seen;
     {
         const auto quad = stage().content().add(make<Quad>(1, 1));
         seen = quad;
         quad->on("tap", forever(), [raw = quad.get()] {
             raw->removeFromParent(true);
-            raw->setAlpha(0.5); // the object still exists
+            raw->setAlpha(0.5); // must be allowed, because the object still exists
         });
     }
     seen.lock()->dispatch("tap");
     EXPECT_FALSE(seen.expired());
     EXPECT_FALSE(seen.lock()->hears("tap"));
-    releaseNow();
+    releaseNow(); // the game calls this function at the end of each step
     EXPECT_TRUE(seen.expired());
 }
 
@@ -112,7 +112,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     outer->setRotation(std::numbers::pi / 4);
     inner->setRotation(-std::numbers::pi / 4);
     inner->setScaleX(-2);
-    const Rect box = quad->boundsIn(stage()); // the rotations cancel out, so the bounds are not enlarged
+    const Rect box = quad->boundsIn(stage()); // the two rotations cancel each other out, so the quad is upright on the stage
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
@@ -122,7 +122,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
 
     inner->setRotation(0);
     inner->setWidth(20);
-    EXPECT_DOUBLE_EQ(inner->scaleX(), -0.5) << "the object stays mirrored";
+    EXPECT_DOUBLE_EQ(inner->scaleX(), -0.5) << "the object must stay mirrored";
     inner->setVisible(false);
     EXPECT_DOUBLE_EQ(inner->width(), 20);
     inner->setRotation(3 * std::numbers::pi / 2);
@@ -130,7 +130,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
 
     const auto holder = outer->add(make<Holder>(30, 10));
     holder->setRotation(std::numbers::pi / 4);
-    EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "the area of an empty holder rotates too";
+    EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "the area of an empty holder must rotate too";
 
     inner->setPivot(3, 4);
     const Matrix leaning{1, 0.5, -0.2, 2, 7, 8};
@@ -140,7 +140,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
         EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
-// Takes touches everywhere except in a square hole.
+// An object that receives touches everywhere, except in a square hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}
@@ -169,7 +169,7 @@ TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
     EXPECT_EQ(stage().hitTest({20, 20}), letters.get());
     EXPECT_EQ(stage().hitTest({60, 60}), below.get());
     below->setScaleX(0);
-    EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without width cannot be hit";
+    EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without width must not receive touches";
 }
 
 class TouchInput : public DisplayObjects {
@@ -193,7 +193,7 @@ TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     stage().touch(1, TouchPhase::Began, {10, 10});
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
-    stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored: no finger is down
+    stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored, because the finger no longer touches the screen
     EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
     stage().touch(0, TouchPhase::Hover, {10, 10});
     stage().touch(0, TouchPhase::Hover, {210, 10});
@@ -237,7 +237,7 @@ TEST_F(TouchInput, TwoFingersPinchTheirCommonParent) {
     stage().touch(2, TouchPhase::Moved, {190, 50});
     EXPECT_FALSE(ended);
     stage().cancelTouches();
-    EXPECT_TRUE(ended) << "cancelling the touches ends the pinch";
+    EXPECT_TRUE(ended) << "cancelling the touches must end the pinch";
 }
 
 TEST_F(TouchInput, PinchCancelsTap) {
@@ -250,7 +250,7 @@ TEST_F(TouchInput, PinchCancelsTap) {
         stage().touch(2, TouchPhase::Began, {150, 50});
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});
         takeHeard();
-        stage().touch(1, TouchPhase::Ended, {50, 50}); // this finger has not moved
+        stage().touch(1, TouchPhase::Ended, {50, 50}); // only the other finger has moved
         EXPECT_EQ(takeHeard(), told) << way;
         stage().touch(2, TouchPhase::Ended, {150 + way, 50});
     }

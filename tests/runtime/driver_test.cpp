@@ -57,7 +57,7 @@ TEST_F(TestDriver, UnreachableObjectsCannotBePressed) {
 
     const auto lid = add("lid", 100, 100);
     EXPECT_EQ(pressing("button"), "button is covered by lid");
-    lid->setX(160); // leaves part of the button uncovered
+    lid->setX(160); // the lid now covers only a part of the button
     EXPECT_EQ(pressing("button"), "pressed");
     lid->setX(100);
     lid->setTouchable(false);

@@ -80,10 +80,11 @@ TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     Listener added(heard, 'n');
     dispatcher.on("x", forever(), [&] {
         heard += '1';
-        for (int i = 0; i < 100; ++i) dispatcher.on("x", &added, [&] { added.hear(); }); // enough to reallocate the list
+        for (int i = 0; i < 100; ++i)
+            dispatcher.on("x", &added, [&] { added.hear(); }); // enough listeners to reallocate their list
         if (later) dispatcher.off("x", later.get());
         later.reset();
-        dispatcher.off("x"); // also removes this listener
+        dispatcher.off("x"); // also removes the listener that is running now
         heard += '!';
     });
     dispatcher.on("x", later.get(), &Listener::hear);
@@ -101,7 +102,8 @@ TEST(Dispatcher, DispatcherMayBeDestroyedDuringDispatch) {
     dispatcher->on("x", forever(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
-        heard += std::to_string(witness.use_count()); // the running listener's captures still exist
+        // The dispatcher is destroyed, but the variables that the running listener has captured must still exist.
+        heard += std::to_string(witness.use_count());
     });
     dispatcher->on("x", forever(), [&] { heard += "never"; });
     dispatcher->on("inner", forever(), [&] { heard += 'i'; });

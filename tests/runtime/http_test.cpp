@@ -17,7 +17,8 @@ using namespace rt;
 
 static bool trustsAnybody = false;
 
-// Replaces libcurl's function to disable certificate checks, because the test server's certificate is self-signed.
+// Replaces the function of libcurl. If `trustsAnybody` is true, libcurl does not check certificates, so it also accepts the
+// self-signed certificate of the test server.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
     CURL* const easy = real();
@@ -26,7 +27,7 @@ extern "C" CURL* curl_easy_init() {
     return easy;
 }
 
-// Simulates a name server that does not answer when asked for hotel.test.
+// Replaces the function of the C library. Simulates a DNS server that needs 20 seconds to look up "hotel.test".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     if (name && std::strcmp(name, "hotel.test") == 0) std::this_thread::sleep_for(std::chrono::seconds(20));
@@ -56,8 +57,9 @@ public:
         X509_free(certificate);
         EVP_PKEY_free(key);
         BIO_set_accept_bios(listener_, BIO_new_ssl(context_, 0));
-        BIO_do_accept(listener_);      // the first call only binds a port
-        std::signal(SIGPIPE, SIG_IGN); // a client that rejects the certificate closes the connection
+        BIO_do_accept(listener_); // the first call only binds a port
+        // If a client rejects the certificate, it closes the connection. Writing to this connection must not end the process.
+        std::signal(SIGPIPE, SIG_IGN);
         thread_ = std::thread([this, answer] {
             while (BIO_do_accept(listener_) > 0) {
                 BIO* const caller = BIO_pop(listener_);
@@ -100,7 +102,7 @@ struct HttpTest : SteppedApp {
     ~HttpTest() override { trustsAnybody = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
-    bool left = false; // true once a request that must not be repeated has connected to a server
+    bool left = false; // true if the last request is never retried (see HttpRequest::once) and has connected to a server
     auto keep() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
@@ -164,7 +166,7 @@ TEST_F(HttpTest, StateChangingRequestsAreNotRetried) {
                                     {.url = server.url("/hang-up"), .once = true},
                                     {.url = server.url("/passed-on"), .method = "POST"}};
     for (const HttpRequest& request : requests) {
-        EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "this connection stays open for the next request";
+        EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "a successful request must leave an open connection for the next one";
         const int before = server.requests();
         const HttpResult result = fetch(request);
         EXPECT_FALSE(result.ok || result.unsent) << request.url;
@@ -181,7 +183,8 @@ TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
     const std::string address = safe.url("/?token=secret");
     const HttpResult stranger = fetch({.url = address});
     EXPECT_TRUE(stranger.unsent);
-    EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION)); // the error must also contain the reason
+    // The error must say what is wrong with the certificate. libcurl's general message is not enough.
+    EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION));
     EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
     trustsAnybody = true;
     EXPECT_EQ(fetch({.url = address}).status, 301);
@@ -195,11 +198,11 @@ TEST_F(HttpTest, RedirectToHttpsWorksAfterIdleTime) {
     });
     trustsAnybody = true;
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
-    sleep(2); // long enough for a server to close the idle connection, which libcurl does not notice
+    sleep(2); // after this time, the server may have closed the idle connection, so the game must open a new connection
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
-TEST_F(HttpTest, GameClockWaitsForSlowResponse) {
+TEST_F(HttpTest, GameTimeWaitsForSlowResponses) {
     int answers = 0;
     const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
     timers().every(30, forever(), ask, 6);
@@ -230,7 +233,7 @@ TEST_F(HttpTest, CancelledRequestReportsNothing) {
         http().get(server.url("/"), &closed, keep());
     }
     while (server.requests() < 3) usleep(1000);
-    usleep(50'000); // the response has arrived, but no frame has delivered it yet
+    usleep(50'000); // now the responses have arrived, but the game has not processed them yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);
@@ -240,7 +243,7 @@ TEST_F(HttpTest, CancelledRequestReportsNothing) {
     EXPECT_TRUE(results.empty());
 }
 
-TEST_F(HttpTest, RequestsFailOnTimeoutOrLostNetwork) {
+TEST_F(HttpTest, RequestsFailAfterTimeoutOrConnectionLoss) {
     const HttpResult silent = fetch({.url = server.url("/hang"), .idleTimeout = 50});
     EXPECT_TRUE(silent.timedOut);
     EXPECT_FALSE(silent.ok);
@@ -262,12 +265,12 @@ TEST_F(HttpTest, DnsTimeoutDoesNotBlockOtherRequests) {
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
     http().send({.url = "http://hotel.test/"}, forever(), keep());
-    usleep(50'000); // the name is being looked up
+    usleep(50'000); // now the DNS lookup is running
     endHttp();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
-TEST_F(HttpTest, ProgressReachesTotalBeforeResult) {
+TEST_F(HttpTest, ProgressReachesTotalSizeBeforeTheResult) {
     double received = 0, total = 0;
     http().send(
         {.url = server.url("/large")}, forever(),

@@ -13,7 +13,8 @@ using namespace rt;
 
 static bool forgetful = false;
 
-// Simulates a driver that may lose the contents of textures that were drawn into. The renderer recognises it by its vendor.
+// Replaces OpenGL's function. If `forgetful` is true, the graphics driver seems to be NVIDIA's. This driver may lose the contents
+// of textures into which the game has drawn.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
@@ -26,7 +27,8 @@ constexpr int width = 320, height = 240;
 class Rendering : public testing::Test {
 protected:
     void SetUp() override {
-        steps::driveWallClock(true); // otherwise the renderer redraws everything once a second if textures may be lost
+        // Stops the wall clock, because the renderer may redraw everything once a second.
+        steps::driveWallClock(true);
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
         stage().setColor(0x804020);
@@ -100,14 +102,15 @@ TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
                           {200, 80, 0x804020}})
         expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
 
-    turned->removeChildren(true); // a small quad in a large clip rectangle must not be stretched to the rectangle's edges
+    // A small quad inside a large clip rectangle must keep its size.
+    turned->removeChildren(true);
     const auto small = turned->add(make<Quad>(10, 10, 0x00ff00));
     small->setPosition(20, 20);
     small->setRotation(-0.785398);
     const Bitmap alone = shot();
-    expectColor(at(alone, 205, 53), 0x00ff00, "the small one");
-    expectColor(at(alone, 205, 44), 0x804020, "above it");
-    expectColor(at(alone, 195, 53), 0x804020, "beside it");
+    expectColor(at(alone, 205, 53), 0x00ff00, "the small quad");
+    expectColor(at(alone, 205, 44), 0x804020, "above the small quad");
+    expectColor(at(alone, 195, 53), 0x804020, "beside the small quad");
 }
 
 TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
@@ -127,13 +130,13 @@ TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
     window->setClip(Rect{0, 0, 20, 40});
     window->add(make<Quad>(40, 40, 0xff0000));
     const Bitmap picture = shot();
-    expectColor(at(picture, 10, 20), 0xb6b6b6, "grey from green");
-    expectColor(at(picture, 30, 20), 0x363636, "grey from red");
-    expectColor(at(picture, 60, 20), 0x0000b6, "blue as bright as green");
-    expectColor(at(picture, 110, 20), 0x40a010, "the covered red must not shine through the mask");
-    expectColor(at(picture, 130, 20), 0xc02010, "half red");
-    expectColor(at(picture, 160, 20), 0xff0000, "within the window under the mask");
-    expectColor(at(picture, 180, 20), 0x804020, "beside the window under the mask");
+    expectColor(at(picture, 10, 20), 0xb6b6b6, "green without saturation");
+    expectColor(at(picture, 30, 20), 0x363636, "red without saturation");
+    expectColor(at(picture, 60, 20), 0x0000b6, "green with a blue tint");
+    expectColor(at(picture, 110, 20), 0x40a010, "half-transparent green that covers red");
+    expectColor(at(picture, 130, 20), 0xc02010, "half-transparent red");
+    expectColor(at(picture, 160, 20), 0xff0000, "masked group, inside its clip rectangle");
+    expectColor(at(picture, 180, 20), 0x804020, "masked group, outside its clip rectangle");
     EXPECT_EQ(renderer().counts().filters, 4);
 }
 
@@ -142,16 +145,17 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     show(make<Quad>(50, 50))->setAlpha(0);
     show(make<Quad>(50, 50))->setVisible(false);
     show(make<Quad>(50, 50), -60);
-    const auto list = show(make<Sprite>(), 0, 100); // rows that lie fully inside the clip rectangle need no extra draw call
+    // The rows of this list lie completely inside the clip rectangle, so they must not need another draw call.
+    const auto list = show(make<Sprite>(), 0, 100);
     list->setClip(Rect{0, 0, 100, 100});
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
-    list->childAt(2)->setBlend(Blend::Add); // an additive picture needs no extra draw call either
+    list->childAt(2)->setBlend(Blend::Add); // a quad with additive blending must not need another draw call either
     shot();
     EXPECT_EQ(renderer().counts().quads, 53);
-    EXPECT_EQ(renderer().counts().drawCalls, 4) << "one draw call holds sixteen textures";
+    EXPECT_EQ(renderer().counts().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
-    show(make<Picture>(plain(width, height, 0x123456))); // covers the whole screen
-    expectColor(at(shot(), 2, 2), 0x123456, "the cover");
+    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects, so only this picture must be drawn
+    expectColor(at(shot(), 2, 2), 0x123456, "the picture that covers the screen");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
 }
 
@@ -160,7 +164,7 @@ TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
     for (int i = 0; i < 6; ++i) show(make<Picture>(textures[i % 3]), i % 3 * 10);
     const Bitmap picture = shot();
     EXPECT_EQ(renderer().counts().drawCalls, 1);
-    for (int i = 0; i < 3; ++i) expectColor(at(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "its own colour");
+    for (int i = 0; i < 3; ++i) expectColor(at(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
 }
 
 TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBelow) {
@@ -180,8 +184,8 @@ TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBelow) {
         Color wanted;
     };
     for (const Case& c : {Case{"a picture with a hole", make<Picture>(Texture::fromBitmap(pierced)), 0x00ff00},
-                          {"a window beside it", window, 0x00ff00},
-                          {"a veil", veil, 0x09992b}}) {
+                          {"a picture whose clip rectangle does not cover the quad", window, 0x00ff00},
+                          {"a half-transparent picture", veil, 0x09992b}}) {
         show(c.cover);
         expectColor(at(shot(), 10, 10), c.wanted, c.what);
         c.cover->dispose();
@@ -204,7 +208,7 @@ TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
         group->freeze(false);
         const Bitmap before = shot();
         group->freeze();
-        shot(); // the group counts as resting from the next frame on
+        shot(); // the group's texture is sharp only if the group has not moved since the previous frame
         const Bitmap frozen = shot();
         EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
             << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
@@ -228,18 +232,18 @@ TEST_F(Rendering, FrameIsRestoredAfterLostTextures) {
     show(make<Picture>(canvas), 200, 30);
     show(make<Picture>(Texture::fromColor(30, 30, 0xff00ff, 0.5)), 200, 100)->setFilter(Filter::masked(plain(8, 8, 0)));
     const Bitmap before = shot();
-    expectColor(at(before, 208, 38), 0x00ffff, "the first stamp");
-    expectColor(at(before, 238, 68), 0x00ffff, "the second stamp");
-    expectColor(at(before, 238, 38), 0x804020, "beside the stamps");
+    expectColor(at(before, 208, 38), 0x00ffff, "the first quad in the texture");
+    expectColor(at(before, 238, 68), 0x00ffff, "the second quad in the texture");
+    expectColor(at(before, 238, 38), 0x804020, "beside the two quads");
 
-    frozen->childAt(0)->setX(200); // does not change the frozen picture
+    frozen->childAt(0)->setX(200); // must not change the texture of the frozen group
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
     frozen->setScale(2);
-    expectColor(at(shot(), 36, 40), 0xd9130a, "shaken it keeps its picture");
-    expectColor(at(shot(), 36, 40), 0x804020, "staying larger it is drawn anew");
+    expectColor(at(shot(), 36, 40), 0xd9130a, "slightly enlarged group, which keeps its texture in the first frame");
+    expectColor(at(shot(), 36, 40), 0x804020, "slightly enlarged group, whose texture is drawn again in the second frame");
     frozen->setScale(4);
-    expectColor(at(shot(), 36, 40), 0x804020, "shown larger it is drawn anew");
+    expectColor(at(shot(), 36, 40), 0x804020, "much enlarged group, whose texture is drawn again immediately");
     frozen->setScale(1.5);
     frozen->childAt(0)->setX(0);
     shot();
@@ -280,14 +284,15 @@ TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
     piece->setWidth(80);
     const Bitmap picture = shot();
     expectColor(at(picture, 45, 10), 0x00ff00, "the region");
-    expectColor(at(picture, 38, 10), 0x804020, "trimmed on the left");
-    expectColor(at(picture, 62, 10), 0x804020, "trimmed on the right");
+    expectColor(at(picture, 38, 10), 0x804020, "the trimmed part on the left");
+    expectColor(at(picture, 62, 10), 0x804020, "the trimmed part on the right");
 }
 
 TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
-    std::string file("\x13\xab\xa1\x5c\x04\x04\x01\x06\0\0\x04\0\0\x01\0\0", 16); // 6 x 4 pixels in blocks of 4 x 4
+    // An ASTC file with 6 x 4 pixels: a header, then two blocks of 4 x 4 pixels. Each block has only one colour.
+    std::string file("\x13\xab\xa1\x5c\x04\x04\x01\x06\0\0\x04\0\0\x01\0\0", 16);
     for (const char* color : {"\0\0\x80\x80\0\0\xff\xff", "\xff\xff\x80\x80\0\0\xff\xff"})
-        file.append("\xfc\xfd\xff\xff\xff\xff\xff\xff", 8).append(color, 8); // blocks of one colour
+        file.append("\xfc\xfd\xff\xff\xff\xff\xff\xff", 8).append(color, 8);
     const TexturePtr texture = Texture::fromAstc(file, 0.5);
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->width(), 12);
@@ -311,25 +316,25 @@ TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
     green.fill(0x00ff00);
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"the first frame", [] {}},
-        {"a move", [&] { picture->setX(30.5); }},
-        {"a turn", [&] { picture->setRotation(1); }},
-        {"a fade", [&] { picture->setAlpha(0.5); }},
-        {"new pixels", [&] { texture->upload(green); }},
+        {"a new position", [&] { picture->setX(30.5); }},
+        {"a new rotation", [&] { picture->setRotation(1); }},
+        {"a new alpha value", [&] { picture->setAlpha(0.5); }},
+        {"new pixels in a texture", [&] { texture->upload(green); }},
         {"a drawing into a texture", [&] { paintInto(*target, *picture); }},
-        {"the ground", [] { stage().setColor(0x102030); }},
-        {"the size", [] { stage().resize(width, height + 1); }},
-        {"a lost context", [] { renderer().loseContext(); }}};
+        {"a new background colour", [] { stage().setColor(0x102030); }},
+        {"a new size of the stage", [] { stage().resize(width, height + 1); }},
+        {"a lost graphics context", [] { renderer().loseContext(); }}};
     for (const auto& [name, change] : changes) {
         change();
-        EXPECT_TRUE(renderer().drawIfChanged(stage())) << name;
-        EXPECT_FALSE(renderer().drawIfChanged(stage())) << "after " << name;
+        EXPECT_TRUE(renderer().drawIfChanged(stage())) << name << " must be drawn";
+        EXPECT_FALSE(renderer().drawIfChanged(stage())) << name << " must be drawn only once";
         const std::string patched = renderer().read().png();
-        EXPECT_TRUE(patched == shot().png()) << name << " has left pixels of the previous frame";
+        EXPECT_TRUE(patched == shot().png()) << name << " must leave no pixels of the previous frame";
     }
     const std::string last = renderer().read().png();
     stage().setVisible(false);
     stage().resize(height, width);
-    EXPECT_TRUE(last == shot().png()) << "a hidden stage keeps the last frame";
+    EXPECT_TRUE(last == shot().png()) << "while the stage is hidden, the last frame must stay";
 }
 
 TEST_F(Rendering, PartialRedrawMatchesFullRedraw) {
@@ -339,7 +344,7 @@ TEST_F(Rendering, PartialRedrawMatchesFullRedraw) {
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
-        const auto one = crowd->add(make<Sprite>()); // two pictures, so that a mask needs an intermediate texture
+        const auto one = crowd->add(make<Sprite>()); // gets two pictures; masks on a group need an intermediate texture
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
         if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));
         if (chance.below(4) == 0) one->setClip(Rect{5, 2, 20, 12});

@@ -15,8 +15,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Provides a loud sound of one second. SDL writes its output to a pipe, whose reader acts as the sound server: opening the device
-// blocks until the server exists, and writing fails after the server has gone.
+// Creates the file of a loud tone that lasts one second. SDL writes the sound into a pipe instead of playing it, and the test
+// reads the pipe like a sound server: SDL cannot open the device before the test reads the pipe, and cannot write when the test
+// has stopped reading.
 struct SoundTest : SteppedApp {
     SoundTest() {
         const auto number = [](std::uint32_t value, int bytes) {
@@ -33,7 +34,7 @@ struct SoundTest : SteppedApp {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
-        SDL_InitSubSystem(SDL_INIT_EVENTS); // the game window does the same
+        SDL_InitSubSystem(SDL_INIT_EVENTS); // normally, the game window does this
         nextServer();
     }
     void nextServer() const {
@@ -64,7 +65,7 @@ TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
     sound().stop(channels.front());
     EXPECT_FALSE(sound().playing(channels.front()));
     EXPECT_TRUE(sound().playing(channels.back()));
-    const Sound::Channel again = sound().play("tone", 1, 0); // reuses the stopped channel
+    const Sound::Channel again = sound().play("tone", 1, 0); // takes the place of the stopped sound
     sound().stop(channels.front());
     EXPECT_TRUE(sound().playing(again));
     EXPECT_EQ(sound().music(), "tone");
@@ -80,14 +81,16 @@ TEST_F(SoundTest, MusicContinuesAfterSoundServerRestart) {
     nextServer();
     server.close();
     EXPECT_TRUE(heardBy(server));
-    sound().stopMusic(); // otherwise the music would wait for a third server
+    sound().stopMusic(); // otherwise the game would now wait for a third sound server
 }
 
-// A sound that stops abruptly makes an audible click.
+// If a sound stopped abruptly, the player would hear a click.
 TEST_F(SoundTest, StoppedSoundsFadeOut) {
     useServers();
     std::ifstream server;
-    const auto largestFall = [&](const std::function<void()>& stop) { // returns a fraction of the sound's level
+    // Calls `stop` while a sound is playing. Returns the largest difference between two successive samples, as a fraction of the
+    // sound's level.
+    const auto largestFall = [&](const std::function<void()>& stop) {
         double level = 0, fall = 0;
         for (std::int16_t now = 0, last = 0; level == 0 || last != 0; last = now) {
             if (!server.read(reinterpret_cast<char*>(&now), sizeof now)) return 1.0;
@@ -99,14 +102,16 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
         }
         return fall / level;
     };
-    constexpr double tornOff = 0.9; // on a busy machine a fade has few steps
+    // A sound that stops abruptly drops by its whole level at once. The limit is only slightly lower, because a sound fades out
+    // in few steps if the machine is busy.
+    constexpr double tornOff = 0.9;
     sound().playMusic("tone");
     server.open(pipe, std::ios::binary);
     EXPECT_LT(largestFall([] { sound().stopMusic(); }), tornOff);
     const Sound::Channel loop = sound().play("tone", 1, 0);
     const auto replace = [&] {
         sound().stop(loop);
-        std::this_thread::sleep_for(5ms); // otherwise both changes would be heard as one
+        std::this_thread::sleep_for(5ms); // so that the sound thread handles the two changes one after the other
         sound().play("tone", 0);
     };
     EXPECT_LT(largestFall(replace), tornOff);
@@ -114,7 +119,8 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
     EXPECT_LT(largestFall([] { sound().pause(); }), tornOff);
 }
 
-// A late callback would write into freed memory, which the sanitizers report.
+// If the sound device called the game after the shutdown, the game would write into freed memory. The sanitizers would report
+// this.
 TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     sound().playMusic("tone");
@@ -128,7 +134,7 @@ TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
 TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
     useServers();
     sound().playMusic("tone");
-    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the device is opened next
+    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the sound thread opens the device now
     shutDown();
     const std::fstream server(pipe);
     while (!endSound()) {

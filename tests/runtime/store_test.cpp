@@ -20,8 +20,10 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// Saving calls these functions, and each call changes the state on the disk. `stepsToLive` ends the process before one of them.
-static int waitsForTheDisk = 0, stepsToLive = -1;
+// These functions replace the functions of the C library through which saving changes the disk. After `stepsToLive` calls, the
+// next call ends the process, as if the game were killed.
+static int waitsForTheDisk = 0; // number of calls that have waited until the data was on the disk
+static int stepsToLive = -1;    // -1: never ends the process
 static void takeStep() {
     if (stepsToLive-- == 0) _exit(0);
 }
@@ -40,9 +42,14 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
-// How file locks behave in the player's home folder: normally, unsupported, or no write lock after a read lock. SMB may refuse
-// every lock with the same error as for a lock that another computer holds.
-enum class Locks { Kept, None, OneKind, Refused, HeldElsewhere };
+// How file locks behave in the player's folder. Some network file systems do not support all locks.
+enum class Locks {
+    Kept,          // locks work
+    None,          // locks are not supported
+    OneKind,       // a file that had a read lock cannot get a write lock
+    Refused,       // every lock fails as if another computer held it; SMB does this
+    HeldElsewhere, // another computer really holds the lock that shows that the game is running
+};
 static Locks locks = Locks::Kept;
 extern "C" int flock(int file, int what) noexcept {
     if (locks == Locks::None) return errno = ENOLCK, -1;
@@ -83,8 +90,8 @@ TEST_F(StoresTest, ReloadKeepsTypesAndSharedLists) {
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
 
-// The child process increases a counter in two stores and flushes after each step. Whenever it is killed, both stores must hold
-// the same count, and no flushed count may be lost.
+// The child process increases a counter in two stores and calls flush() each time. Whenever the process is killed, both stores
+// must contain the same number, and no number that was flushed may be lost.
 TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
@@ -124,7 +131,7 @@ TEST_F(StoresTest, OnlySyncCallWaitsForDisk) {
             ASSERT_TRUE(stores().flush());
         }
         EXPECT_EQ(waitsForTheDisk, 0) << "number of earlier purchases: " << purchases;
-        EXPECT_TRUE(stores().sync()) << "sync() also succeeds if everything is already written";
+        EXPECT_TRUE(stores().sync()) << "sync() must also succeed if everything is already written";
         EXPECT_GT(waitsForTheDisk, 0);
     }
 }
@@ -156,14 +163,14 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
     ASSERT_TRUE(stores().flush());
     closeStores();
 
-    ASSERT_TRUE(claimStorage()); // does not keep other programs from opening the database
+    ASSERT_TRUE(claimStorage()); // other programs can still open the database
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
     ASSERT_EQ(
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
-    save.set("level", 1); // the store looks empty, so the game starts from the beginning
+    save.set("level", 1); // the game cannot read the saved level 40, so the player starts again with level 1
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -181,7 +188,7 @@ TEST_F(StoresTest, DamagedDatabaseIsRenamedAndReplaced) {
     EXPECT_TRUE(stores().flush());
     EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
 
-    std::string endless; // a million nested lists
+    std::string endless; // a million lists, each inside the previous one
     for (int i = 0; i < 1'000'000; ++i) endless += "[\x01";
     EXPECT_FALSE(unpack(endless));
 }
@@ -193,10 +200,11 @@ TEST_F(StoresTest, DamagedStoreDoesNotAffectOthers) {
     closeStores();
     std::string bytes = *storage().read("stores.db");
     const std::size_t photo = bytes.find(std::string(4000, 'p')) / 4096 * 4096;
-    bytes.replace(photo, 4096, 4096, '\xff'); // breaks the chain of pages that holds the long record
+    bytes.replace(photo, 4096, 4096, '\xff'); // damages one of the pages that contain the record "photo"
     storage().write("stores.db", bytes);
 
-    for (int steps = 0; steps < 4; ++steps) { // each start gets one step further before it dies
+    // Starts the game several times and kills it while it repairs the database, each time one step later.
+    for (int steps = 0; steps < 4; ++steps) {
         const auto dieInTheRescue = [steps] {
             stepsToLive = steps;
             stores().open("save");
@@ -275,7 +283,8 @@ TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// Root may write anywhere, so the test continues as another user. In the second round, the folder contains a killed game's log.
+// The user "root" may write into every folder, so the test continues as another user. In the second round, the folder also
+// contains the database log of a game that was killed.
 TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
@@ -290,7 +299,7 @@ TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
             if (!killed) closeStores();
             _exit(0);
         };
-        const auto saveElsewhere = [] { // in another process that was started in the meantime
+        const auto saveElsewhere = [] { // saves level 60 in another process
             if (const pid_t other = fork()) return void(waitpid(other, nullptr, 0));
             closeStores();
             stores().open("save").set("level", 60);
@@ -310,7 +319,8 @@ TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
             _exit(stores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
         };
         EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
-        EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed: " << killed;
+        EXPECT_EXIT(look(), testing::ExitedWithCode(0), "")
+            << (killed ? "after a game that was killed" : "after a game that has ended");
         EXPECT_EQ(stores().open("save")["level"], killed ? 60 : 50);
         closeStores();
     }
@@ -324,13 +334,13 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
             Value save = stores().open("save");
             if (save["level"].integer() != level - 1) _exit(2);
             save.set("level", level);
-            _exit(stores().flush() ? 0 : 3); // killed
+            _exit(stores().flush() ? 0 : 3); // ends the process without closing the database, as if the game were killed
         };
         std::filesystem::remove_all(folder);
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "")
-            << "without a claim, another program may be using the storage";
+            << "without claimStorage(), saving must fail, because another program may be using the folder";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
     locks = Locks::HeldElsewhere;
@@ -347,7 +357,8 @@ TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
-// Also if the file system supports no locks, or only for the second game, and if both games reach the folder by different paths.
+// This must also work if the file system does not support locks, or supports them only for the second game. The two games use
+// different paths to the same folder.
 TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");
@@ -396,8 +407,9 @@ TEST_F(FilesTest, OnlyTheDefaultStorageFolderBecomesPrivate) {
     unsetenv("XDG_DATA_HOME");
     const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
     EXPECT_EQ(rights(own), perms(0700));
-    EXPECT_EQ(rights(disk), perms(0700)) << "the player's saves are in the folder that the link points to";
-    EXPECT_EQ(rights(named), perms(0755)) << "a folder chosen by a test or the driver keeps its permissions";
+    EXPECT_EQ(rights(disk), perms(0700))
+        << "the folder behind the link must become private, because it contains the player's saves";
+    EXPECT_EQ(rights(named), perms(0755)) << "a folder that a test or the test driver has chosen must keep its permissions";
     EXPECT_NE(rights(own.parent_path()), perms(0700));
 }
 
@@ -419,8 +431,8 @@ TEST(UserDataFolder, FallsBackToHomeFolder) {
     unsetenv("XDG_DATA_HOME");
 }
 
-// Root may write anywhere, so the test creates and checks the folders as another user.
-TEST_F(FilesTest, UnwritableFolderIsReported) {
+// The user "root" may write into every folder, so the test creates and checks the folders as another user.
+TEST_F(FilesTest, FolderWithoutWritePermissionIsFound) {
     using std::filesystem::perms;
     std::filesystem::create_directories(folder);
     std::filesystem::permissions(folder, perms(0777));

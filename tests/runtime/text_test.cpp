@@ -44,9 +44,9 @@ TEST(Text, AvoidsSingleWordOnLastLine) {
     EXPECT_EQ(even.bounds().height, 2 * LineMetrics::pitch * 40);
     EXPECT_EQ(even.size(), 40);
     const Lettering hyphened("Harvest it and throw-it at him!", lettering(40), TextFit::Shrink, 600, 100);
-    EXPECT_LT(hyphened.bounds().width, 400) << "words are not split at a hyphen";
+    EXPECT_LT(hyphened.bounds().width, 400) << "a word must not be split at its hyphen";
     const Lettering sentences("The boss is rubbing his hands. Stop him!", lettering(40), TextFit::Shrink, 700, 100);
-    EXPECT_GT(sentences.bounds().width, 600) << "the first sentence stays on one line";
+    EXPECT_GT(sentences.bounds().width, 600) << "the first sentence must stay on one line";
     const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
     EXPECT_LE(broken.bounds().width, 550);
 }
@@ -110,7 +110,7 @@ TEST(Text, ShowsNamesInAnyWritingSystem) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
         EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
     EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
-    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "the font size is limited";
+    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "the font size must be limited";
 }
 
 TEST(Text, StaysSharpAtFractionalPositions) {
@@ -173,7 +173,7 @@ TEST(BitmapText, UsesReplacedFontAndSurvivesItsRemoval) {
     registerBitmapFont("digits", digits(12));
     EXPECT_EQ(text->textBounds().width, 65);
     unregisterBitmapFont("digits");
-    text->setText("123456789 12345 1"); // three lines with widths of 108, 60 and 12
+    text->setText("123456789 12345 1"); // becomes three lines with the widths 108, 60 and 12
     EXPECT_EQ(text->textBounds().height, 3 * 24 - 24);
     EXPECT_FALSE(hasBitmapFont("digits"));
     EXPECT_EQ(makeBitmapFont({}, "<font/>"), nullptr);

@@ -83,7 +83,7 @@ TEST(Json, InvalidCharactersAreReplaced) {
     EXPECT_EQ(*value, Value::list({"Ren\uFFFD", "\uFFFD", "\uFFFD🍅", "\\ud83c"}));
 }
 
-TEST(Json, InvalidJsonReportsItsLine) {
+TEST(Json, ErrorsContainTheLineNumber) {
     for (const std::string& text : {std::string(), std::string("{\"a\": 1"), std::string("[1,]"), std::string("{} {}"),
                                     std::string("[\xff]"), std::string("1e999"), std::string(100'000, '[')}) {
         std::string error;
@@ -96,7 +96,8 @@ TEST(Json, InvalidJsonReportsItsLine) {
 }
 
 TEST(Utf8, SortsByUtf16CodeUnits) {
-    // The tomato is above U+FFFF, so its surrogate pair begins with a smaller unit than the fullwidth tilde.
+    // In UTF-16, the tomato takes two code units. The first one is smaller than the code unit of the fullwidth tilde, so the
+    // tomato comes first.
     std::vector<std::string> texts = {"～", "б", "a", "", "🍅", "ab", "🍄"};
     std::sort(texts.begin(), texts.end(), utf8::lessUtf16);
     EXPECT_EQ(texts, (std::vector<std::string>{"", "a", "ab", "б", "🍄", "🍅", "～"}));

@@ -22,7 +22,7 @@
 
 using namespace rt;
 
-// Declared here because Xlib's header defines common words as macros.
+// These functions belong to Xlib. They are declared here, because Xlib's header defines common words as macros.
 struct _XDisplay;
 extern "C" {
 _XDisplay* XOpenDisplay(const char* name);
@@ -33,7 +33,8 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// Simulates a graphics card that is too old for the game, until software rendering is requested.
+// Replaces OpenGL's function. If `cardIsOld` is true, the graphics card seems to be too old for the game. This ends as soon as
+// the game requests software rendering.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
@@ -41,7 +42,7 @@ void glGetIntegerv(GLenum what, GLint* value) {
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
-// How long each buffer swap blocks.
+// Each buffer swap blocks for this long.
 static std::chrono::duration<double> pictureIsKept{0};
 void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
@@ -72,7 +73,7 @@ struct WindowTest : testing::Test {
 
     static SDL_Event empty(Uint32 type) {
         SDL_Event event;
-        SDL_zero(event); // braces would initialise only the type
+        SDL_zero(event); // SDL_Event is a union, so `SDL_Event event{}` would initialise only its first member
         event.type = type;
         return event;
     }
@@ -125,7 +126,7 @@ TEST_F(WindowTest, InitialWindowFitsTheDisplay) {
     options.width = display.h;
     options.height = 2 * display.h;
     ASSERT_TRUE(app().start(options));
-    EXPECT_LT(stage().pixelHeight(), display.h - 30) << "the title bar must fit on the display too";
+    EXPECT_LT(stage().pixelHeight(), display.h - 30) << "there must be room for the title bar on the display";
     EXPECT_NEAR(stage().pixelHeight(), 2 * stage().pixelWidth(), 2);
 }
 
@@ -137,7 +138,8 @@ TEST_F(WindowTest, WindowFollowsDesktopScaling) {
     setenv("XENVIRONMENT", settings.c_str(), 1);
     for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
         std::ofstream(settings) << density << '\n';
-        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE); // SDL may have cached the environment variable
+        // Do not use the environment variable SDL_VIDEODRIVER, because SDL may have cached its value.
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(app().start(options));
         EXPECT_EQ(stage().pixelWidth(), width) << density;
         shutDown();
@@ -148,7 +150,7 @@ TEST_F(WindowTest, WindowFollowsDesktopScaling) {
 TEST_F(WindowTest, StartFailsWithoutDisplay) {
     shutDown();
     unsetenv("SDL_VIDEODRIVER");
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // SDL falls back to this driver by itself
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // SDL chooses this driver by itself if there is no display
     EXPECT_FALSE(app().start(options));
     EXPECT_FALSE(app().handedOver());
 }
@@ -156,14 +158,14 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // the parent process still uses its own folder
+    options.storage = folder + "/another"; // a second folder, because the parent process still uses the first one
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
             const VirtualScreen screen;
             if (!app().start(options)) _exit(2);
         }
-        std::atexit([] { _exit(3); }); // would run first if the process cleaned up
+        std::atexit([] { _exit(3); }); // must not be called, because the process must end without any cleanup
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
@@ -189,7 +191,7 @@ TEST_F(WindowTest, DisplayServerErrorIsLoggedOnce) {
 
 TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // with an old graphics card; without OpenGL
+    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display has no OpenGL at all
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -207,7 +209,8 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     }
 }
 
-// Some drivers make every window multisampled, whatever the program requests. Frames cannot be copied into such a window.
+// Some drivers make every window multisampled, even if the program does not request it. The game cannot copy a frame into such a
+// window and must draw the frame instead.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
@@ -237,7 +240,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         }
         EXPECT_EQ(wrong, 0) << samples;
 
-        stage().resize(30, 40); // as if the window had grown since the frame was drawn
+        stage().resize(30, 40); // now the window is larger than the frame, as if the player had just enlarged it
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
@@ -245,7 +248,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     }
 }
 
-TEST_F(WindowTest, MouseReportsOneMovementPerFrame) {
+TEST_F(WindowTest, MouseReportsOneMovementPerGameStep) {
     hearTouches();
     mouse(SDL_MOUSEMOTION, 10, 10);
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
@@ -261,7 +264,7 @@ TEST_F(WindowTest, LosingFocusCancelsPress) {
     hearTouches();
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEMOTION, 20, 10); // the other window received the button release
+    mouse(SDL_MOUSEMOTION, 20, 10); // another window has received the event that the button was released
     app().step();
     EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
     EXPECT_FALSE(app().hasFocus());
@@ -269,7 +272,7 @@ TEST_F(WindowTest, LosingFocusCancelsPress) {
     app().step();
     EXPECT_TRUE(app().hasFocus());
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click restores the focus before the system reports it
+    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus immediately, before the system sends its focus event
     app().step();
     EXPECT_TRUE(app().hasFocus());
 }
@@ -281,7 +284,8 @@ TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
     });
     for (const int notches : {2, -1}) {
         SDL_Event wheel = empty(SDL_MOUSEWHEEL);
-        wheel.wheel.preciseY = float(wheel.wheel.y = notches); // newer SDL versions compute one from the other
+        // Set both members, because newer versions of SDL compute one from the other.
+        wheel.wheel.preciseY = float(wheel.wheel.y = notches);
         push(wheel);
     }
     app().step();
@@ -297,7 +301,7 @@ TEST_F(WindowTest, EachFingerGetsLowestFreeId) {
     app().step();
     EXPECT_EQ(told, "began1:30,40 began2:150,200 ended1:30,40 began1:60,80 ");
     told.clear();
-    window(SDL_WINDOWEVENT_MINIMIZED); // cancels all touches
+    window(SDL_WINDOWEVENT_MINIMIZED); // minimising the window cancels all touches
     app().step();
     EXPECT_EQ(told, "ended2:150,200! ended1:60,80! ");
 }
@@ -308,13 +312,13 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     window(SDL_WINDOWEVENT_MINIMIZED);
     app().step();
     window(SDL_WINDOWEVENT_RESTORED);
-    app().step(false, ticks(30)); // the frame loop notices the return 30 seconds later
+    app().step(false, ticks(30)); // the first game step after the window was minimised for 30 seconds
     EXPECT_EQ(place, 0);
     app().step();
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
-// For example on another workspace, where each buffer swap may block for a second.
+// If the window is on another workspace, for example, each buffer swap may block for a second.
 TEST_F(WindowTest, TimeAndResponsesContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;
