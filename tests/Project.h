@@ -4,13 +4,13 @@
 #include <string>
 #include <unistd.h>
 
-// The folder of the checkout, found from the place of the program (build/bin/): a path in the compiler's arguments would keep the
-// compiler cache from serving a second checkout.
+// The project's root folder, derived from the path of the running program, which is in build/bin/. The build does not pass this
+// path as a compiler option, because the compiler cache could then not be shared between two checkouts.
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 
-// A path of this process's own with nothing at it. Process numbers come round again, and a run that crashed leaves its saves,
-// which only its user can remove.
+// Returns a path in the temporary folder that no other process uses. Deletes any file or folder with this path, because a crashed
+// process may have had the same process id. The path contains the user id, because nobody can delete another user's files.
 inline std::filesystem::path scratchPath(const std::string& name) {
     const auto path =
         std::filesystem::temp_directory_path() / (name + "-" + std::to_string(getuid()) + "-" + std::to_string(getpid()));

@@ -7,7 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// A display of its own, for what needs a real one. Without Xvfb there is none.
+// Starts Xvfb, an X server without a monitor, so that a test can open real windows. Converts to false if Xvfb is not installed.
 class VirtualScreen {
 public:
     explicit VirtualScreen(bool openGl = true) {
@@ -16,7 +16,8 @@ public:
         const std::string descriptor = std::to_string(ends[1]);
         if ((server_ = fork()) == 0) {
             prctl(PR_SET_PDEATHSIG, SIGTERM);
-            // It would begin anew after each program that has left, and refuse the next one meanwhile.
+            // Without -noreset, the X server resets whenever its last client disconnects, and refuses connections during the
+            // reset.
             execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-noreset", "-nolisten", "tcp",
                    openGl ? "+extension" : "-extension", "GLX", nullptr);
             _exit(1);

@@ -94,7 +94,7 @@ int FieldBench::settle() {
         std::string lastLines;
         for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i)
             lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
-        ADD_FAILURE() << "The field stays locked:\n"
+        ADD_FAILURE() << "The field stays locked for too long:\n"
                       << picture() << cellPicture() << BubbleAnimator::getDump() << "\n"
                       << lastLines;
         break;

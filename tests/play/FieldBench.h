@@ -8,12 +8,13 @@
 
 namespace hollyfen {
 
-// Creates a level record from a text picture: eight rows with eight piece codes each, as the driver's command `field` prints
-// them. "-" is a missing cell, "." a random piece. `more` adds or replaces members of the record: moveLimit, questRequirements,
-// cellMap ...
+// Creates a level record for a test. `pieces` contains eight lines with the codes of eight pieces each, such as `quietField`. "-"
+// stands for a missing cell, and "." for a random piece. `more` contains further members of the record, such as moveLimit,
+// questRequirements or cellMap.
 rt::Value levelRecord(const std::string& pieces, const rt::Value& more = {});
 
-// Plays a level in stepped time without drawing. The test must start the runtime (SteppedApp).
+// A running level for tests of the field. The game's time only advances in run() and settle(). The test needs the fixture
+// SteppedApp.
 class FieldBench : public PlayedLevel {
 public:
     explicit FieldBench(const std::string& pieces, const rt::Value& more = {}) : FieldBench(levelRecord(pieces, more)) {}
@@ -23,25 +24,26 @@ public:
     void press(int column, int row);
     void swipe(int column, int row, int dirX, int dirY);
     void run(double seconds);
-    // Runs until the field accepts input or the level has ended. Returns the number of frames. The test fails if the field stays
-    // locked for longer than a turn may take.
+    // Runs the game until the field accepts input or the level has ended. Returns how many frames this took. Fails the test if
+    // the field stays locked for more than longestTurn() seconds.
     int settle();
-    void removeAndFall(int column, int row); // removes a piece and lets the others fall
+    void removeAndFall(int column, int row); // removes a piece and lets the pieces above it fall
 
     BubbleCell& cell(int column, int row) { return field().cellAt(column, row); }
     int type(int column, int row) { return cell(column, row).ball() ? cell(column, row).ball()->type : 0; }
     int subtype(int column, int row) { return cell(column, row).ball() ? cell(column, row).ball()->getSubType() : -1; }
-    int count(const std::string& key) const; // how much of this target is collected; -1: the level has no such target
+    int count(const std::string& key) const; // how many items are collected for this target; -1: the level has no such target
 
     struct Line {
         int frame;
         std::string text;
     };
-    std::vector<Line> log; // what the engine did, see BubbleLog
-    std::vector<std::string> logged(const std::string& start) const;
-    int frame = 0;
+    std::vector<Line> log;                                           // all lines that the level has written to BubbleLog
+    std::vector<std::string> logged(const std::string& start) const; // returns the lines that begin with `start`
+    int frame = 0;                                                   // number of frames since the start of the level
 };
 
-rt::Value mapOf(const std::string& numbers); // converts eight rows of eight numbers to a level map; other words become 0
+// Converts eight lines of eight numbers to a map for a level record, such as cellMap. Words that are not numbers become 0.
+rt::Value mapOf(const std::string& numbers);
 
 } // namespace hollyfen

@@ -118,7 +118,7 @@ std::span<const Window> aroundALevel() {
          [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
         {"no-move",
          [] {
-             // the result that the window reports when it closes
+             // When the window closes, it reports this result of the level to the server.
              EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
              NoMoreCombinationsBossDialog::getInstance().showResults();
          }},

@@ -2,20 +2,21 @@
 
 #include <span>
 
-// Opens any window of the game directly, without playing up to it. Used to look at the windows and to measure them.
+// Lists the game's windows, with functions that open them directly. Used by tests, benchmarks and the test driver's command
+// `window`.
 namespace hollyfen::gallery {
 
 struct Window {
     const char* name;
     void (*open)();
-    bool needsFriends = false;
+    bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// The first three groups open on the map, the last group in the mini-game. Only the windows of aroundALevel() can be opened
-// without a logged-in player.
-std::span<const Window> aroundALevel();
-std::span<const Window> notices(); // includes the mail
-std::span<const Window> others();  // shop, wheel, quest, saves, the mini-game's lobby
+// Open the windows of the first three groups on the map, and the windows of inTheMiniGame() while the mini-game is running. Log
+// the player in first. For the windows of aroundALevel(), this is only necessary if `needsFriends` is true.
+std::span<const Window> aroundALevel(); // windows before and after a level
+std::span<const Window> notices();      // messages, questions and the mail
+std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests
 
 std::span<const Window> inTheMiniGame();
 

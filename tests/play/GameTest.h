@@ -15,10 +15,12 @@
 
 namespace hollyfen {
 
-// Runs the real game with the assets from the build.
+// A test fixture that runs the whole game, with the pictures and sounds that the build has created.
 struct GameTest : testing::Test {
     drive::Driver driver;
-    bool withLessons = false; // false: all lessons count as seen, so no lesson interrupts the test
+    // False: the game believes that the player has already seen all lessons of the tutorial, so that no lesson interrupts the
+    // test.
+    bool withLessons = false;
 
     GameTest() {
         driver.options.mode = rt::Renderer::Mode::None;

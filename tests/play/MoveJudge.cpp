@@ -16,16 +16,17 @@ namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 
-// How much the effects of a move are worth. A vegetable that the level asks for is worth 1.
-constexpr double anyPiece = 0.1, perRowDown = 0.01; // a match further down moves more pieces
-constexpr double rarePiece = 5;                     // a bug, flask or special piece that is a target
+// How much each effect of a move is worth. For comparison: a vegetable that is a target of the level is worth about 1.
+constexpr double anyPiece = 0.1;
+constexpr double perRowDown = 0.01; // added for each row above a removed piece, because more pieces fall
+constexpr double rarePiece = 5;     // a bug, flask, bomb or super vegetable that is a target of the level
 constexpr double newPower = 3, superPower = 10;
 constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomHit = -3;
 constexpr double stepOut = 2.5, stirring = 0.4, stored = 3, chrysalis = 3, butterfly = 6;
-constexpr int nearlyOut = 3; // moves left at which a cherry bomb or bug becomes urgent
+constexpr int nearlyOut = 3; // a cherry bomb or bug is urgent if it ends the level in this many moves or fewer
 
-// How much the level needs this target: 0 if the key is no target or if the target is met. Otherwise, the more pieces are
-// missing, the higher the result. In boss levels, every target counts until the end.
+// Returns how much the player needs pieces for this target: 0 if the level has no such target or if the target is met. Otherwise,
+// the result is higher if more pieces are missing. In boss levels, the result is 1 for every target.
 double need(const std::string& key) {
     const auto& targets = levelTargets().elements();
     const auto item = std::ranges::find(targets, key, &RequiredItemVO::key);
@@ -92,7 +93,7 @@ void MoveJudge::match(const BubbleCombination& combination) {
     }
 }
 
-// Rates the removal of the piece at this place.
+// Adds the worth of removing the piece at this place.
 void MoveJudge::take(BubblePosition at) {
     if (!taken_.insert({at.x, at.y}).second) return;
     const BaseBall& piece = *pieceAt(at);
@@ -108,7 +109,8 @@ void MoveJudge::take(BubblePosition at) {
     if (piece.isSuper()) fire(piece, at);
 }
 
-// The effect of a super vegetable is too complex to predict, so it has a fixed value.
+// Adds the worth of the explosion of a bomb or super vegetable. The effect of a super vegetable is too complex to predict, so
+// every super vegetable is worth the same.
 void MoveJudge::fire(const BaseBall& piece, BubblePosition at) {
     const int power = piece.getSubType();
     worth_ += rarePiece * needOfPiece(BallPrimeType::fromComplex(piece.type, power).prime);
@@ -134,7 +136,8 @@ void MoveJudge::blast(BubblePosition at) {
         knock(at);
 }
 
-// Rates the effect of a match beside this place, or of a blast on it.
+// Adds the worth of damaging the obstacle at this place. Obstacles are damaged by matches in neighbouring cells and by
+// explosions.
 void MoveJudge::knock(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     if (cell.isSnowCovered() || !knocked_.insert({at.x, at.y}).second) return;
@@ -154,7 +157,8 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
-// A gap below an ingredient lets it fall. A gap in the next column at least moves other vegetables near the ingredient.
+// Returns how useful a removed piece is for the ingredients in the rows above. If the gap is below an ingredient, the ingredient
+// falls. If the gap is in a neighbouring column, at least the vegetables beside the ingredient move.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)
@@ -167,7 +171,8 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
     return worth;
 }
 
-// Steps to the nearest exit for ingredients. A step to the side counts as three, because it needs a move of its own.
+// Returns the distance from this place to the nearest exit for ingredients, in cells. Each cell downwards counts once, because
+// ingredients fall by themselves. Each cell to the side or upwards counts three times, because the player needs a move for it.
 int MoveJudge::wayOut(BubblePosition at) const {
     if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;

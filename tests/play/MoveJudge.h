@@ -6,16 +6,18 @@
 
 namespace hollyfen {
 
-// Rates a move as an attentive player would: by its own matches and the special pieces that they fire, not by what falls
-// afterwards.
+// Rates a possible move as an attentive player would. The rating includes the matches that the move creates, and the explosions
+// of matched bombs. It ignores matches that may form when pieces fall later.
 class MoveJudge {
 public:
-    static constexpr double URGENT = 20; // a move worth at least this much saves the level, so the player never overlooks it
+    // If a move is worth at least this much, it stops a cherry bomb or bug that will soon end the level. The simulated player
+    // never overlooks such a move.
+    static constexpr double URGENT = 20;
 
     MoveJudge(const BubbleField& field, const LevelPlayer::Move& move);
     double worth() const { return worth_; }
 
-    // how urgent it is to remove a cherry bomb or bug; 0 for other pieces
+    // Returns how urgent it is to remove this piece: above 0 for a cherry bomb or bug, and 0 for all other pieces.
     static double danger(const BubbleField& field, const BaseBall& piece, BubblePosition at);
 
 private:
@@ -32,7 +34,7 @@ private:
     int wayOut(BubblePosition at) const;
 
     const BubbleField& field_;
-    CellGrid swapped_; // only the pieces are swapped; read grounds and overlays from `field_`
+    CellGrid swapped_; // the cells after the move; use them only for the pieces, and `field_` for grounds and obstacles
     Places matched_, taken_, knocked_;
     double worth_ = 0;
 };

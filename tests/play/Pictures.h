@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A field without matches. Its only possible move is in the lower right corner, so nothing happens at first except for what
-// the test adds.
+// A field without matches. The only possible move is in the lower right corner, so a test can change the rest of the field
+// without unexpected matches.
 inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 3 5\n"
                                       "3 5 6 1 2 3 5 6\n"
@@ -15,7 +15,8 @@ inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 6 5\n"
                                       "3 5 6 1 2 6 5 6\n";
 
-// Moving the tomato at (2, 5) down completes a line of three. Only the pieces that fall in afterwards can cause more matches.
+// A field on which the player can match three tomatoes, by moving the tomato in column 2, row 5 down. Only new pieces that fall
+// into the field can then form further matches.
 inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
                                          "2 3 5 6 1 2 3 5\n"
                                          "3 5 6 1 2 3 5 6\n"
@@ -28,7 +29,8 @@ inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
 inline const std::string emptyMap = "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
                                     "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n";
 
-// Replaces codes, starting at (column, row): `with` to the right, `withColumn` downwards.
+// Both functions return the picture with some of its codes replaced, starting at (column, row). with() replaces codes in this
+// row, to the right. withColumn() replaces codes in this column, downwards.
 std::string with(std::string picture, int column, int row, const std::string& codes);
 std::string withColumn(std::string picture, int column, int row, const std::string& codes);
 

@@ -52,14 +52,14 @@ bool isInLine(const CellGrid& cells, int column, int row) {
     return false;
 }
 
-constexpr double shareOverlooked = 0.25; // the share of possible moves that the player overlooks
+constexpr double shareOverlooked = 0.25; // the share of possible moves that the simulated player overlooks
 
-// Random numbers that depend only on the field. So a game can be repeated by its seed, and the game's own random numbers are
-// not used up.
+// Returns a random number generator that is seeded with the pieces on the field. The simulated player must not use the game's own
+// generator, because each random number taken from it would change which pieces fall into the field.
 rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
 
-// True if a lesson is shown or about to appear. If the current step of the lesson asks for a move, makes this move; otherwise
-// closes the step.
+// Returns true if a lesson is shown or is about to appear. If the current step of the lesson asks for a move, makes this move.
+// Otherwise, closes the step.
 bool passesLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
@@ -73,10 +73,11 @@ bool passesLesson(const LevelPlayer& player) {
 std::string packedLevels() { return rt::bundle().read("data/levels.json").value_or("{}"); }
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestStart = 10; // seconds
-constexpr double resultsDelay = 2;  // seconds to wait for the results after the loading screen has gone
+constexpr double longestStart = 10; // seconds that a level may take to open
+constexpr double resultsDelay = 2;  // seconds from the end of the loading screen until the results are certainly shown
 
-// Waits until the previous level has returned to the map and shown its results. They would replace the new level.
+// Waits until the game has returned from the previous level to the map and shows the results there. If the new level were opened
+// earlier, the map would replace the new level.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
     for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
@@ -85,7 +86,7 @@ void waitForResults(drive::Driver& driver) {
     }
 }
 
-// Closes all windows, because they would cover the new level.
+// Closes all windows, because an open window would cover the new level.
 void closeWindows() {
     Dialog::clearQueue();
     for (const auto open = Dialog::createdDialogs(); const auto& window : open) window->destruct();
@@ -138,7 +139,8 @@ void LevelPlayer::tap(int column, int row) const {
     for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
 }
 
-// Pours the potion on the most dangerous cherry bomb or bug, or else in the middle.
+// Pours the potion of a full cauldron on the most dangerous cherry bomb or bug. If there is none, pours the potion near the
+// centre of the field.
 bool LevelPlayer::pourPotion() const {
     for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*place->ball());
@@ -214,7 +216,7 @@ std::string LevelPlayer::status() const {
 PlayedLevel::PlayedLevel(const rt::Value& record) {
     main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
     rt::stage().content().add(main);
-    // The retry dialog of the previous level appears late, so it is closed here.
+    // The retry dialog of the previous level may open after the new level has started. If so, close the dialog.
     main->on(rt::DisplayObject::FRAME, main.get(), [] {
         if (RetryLevelDialog::hasInstance()) RetryLevelDialog::getInstance().destruct();
     });
@@ -225,7 +227,7 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 }
 
 PlayedLevel::~PlayedLevel() {
-    // Closes the windows that offer to continue a lost level, because they would block the windows of the next level.
+    // Close the windows that offer the player to continue a lost level, because they would block the windows of the next level.
     for (Dialog* const offer :
          std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existing(), BossLevelFailedLastChanceDialog::existing(),
                                         NoMoreCombinationsBossDialog::existing()})
@@ -239,11 +241,11 @@ void openOnScreen(drive::Driver& driver, const rt::Value& record) {
     if (player.hasEnded()) waitForResults(driver);
     closeWindows();
     Display::getInstance().hideMainGame();
-    LevelInfoDialog::setLevelData(record); // the level that "try again" starts
+    LevelInfoDialog::setLevelData(record); // the button "Try again" starts this level
     Connection::levelData = record;
     Display::switchScreen(Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
     for (double waited = 0; !player.hasLevel() || !player.level().canEscapeGame; waited += frameSeconds) {
-        if (waited > longestStart) throw drive::Refusal("the level does not open");
+        if (waited > longestStart) throw drive::Refusal("the level has not opened");
         driver.run(frameSeconds);
     }
     player.skipIntro();

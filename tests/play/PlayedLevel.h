@@ -14,12 +14,13 @@ class Driver;
 
 namespace hollyfen {
 
-// Plays the running level as a person would, and reads its state. Does not advance time: step the game between two moves.
+// A simulated player, who makes moves in the running level and can read the level's state. These functions do not advance the
+// game's time, so call rt::app().step() between two moves until isOpen() returns true.
 class LevelPlayer {
 public:
-    struct Move { // swaps a piece with the one to its right or below
+    struct Move { // swaps the piece at (column, row) with a neighbouring piece
         int column = 0, row = 0;
-        bool down = false;
+        bool down = false; // true: the neighbour is below the piece; false: to the right of the piece
         bool operator==(const Move&) const = default;
     };
 
@@ -28,27 +29,30 @@ public:
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
     bool isOpen() const { return !hasEnded() && field().takesPresses(); } // true if the field accepts input
-    // Seconds that the field may stay locked; longer is a bug. In hero mode, the level plays on by itself for longer.
+    // Returns how many seconds the field may stay locked. If it stays locked for longer, the game has a bug. The limit is higher
+    // while a won level turns the remaining moves into bombs (see MegaHarvest).
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
-    std::vector<Move> moves() const;         // sorted by row and column; a swap to the right comes before a swap down
-    std::vector<Move> movesOfLesson() const; // the moves that the current step of the lesson allows
-    void make(const Move& move) const;       // with a finger: press and swipe
-    void tap(int column, int row) const;     // touches the cell on the screen
-    bool pourPotion() const;                 // false if no potion is ready
-    // Plays like an attentive person who looks one move ahead and sometimes overlooks a move. Pours a potion instead if one is
-    // ready, and follows lessons. False if there is no move.
+    std::vector<Move> moves() const;         // returns all possible moves, sorted by row and column
+    std::vector<Move> movesOfLesson() const; // returns the moves that the current step of the lesson allows
+    void make(const Move& move) const;
+    void tap(int column, int row) const; // touches the screen at the centre of this cell
+    bool pourPotion() const;             // pours the potion of a full cauldron; returns false if no cauldron can be used
+    // Makes the best move, but overlooks some moves, as a person would. If a cauldron is full, pours the potion and makes no
+    // move. If a lesson is shown, does what the lesson asks for. Returns false if no move is possible.
     bool makeGoodMove() const;
-    bool makeRandomMove() const; // like makeGoodMove(), but with a random move
-    void skipIntro() const;      // closes the introduction of a timed level, which starts its clock
+    bool makeRandomMove() const; // like makeGoodMove(), but makes a random move
+    void skipIntro() const;      // if a level with a time limit shows its introduction, closes it and starts the countdown
 
-    std::string picture() const;       // 8 rows of 8 prime codes; 0: no piece, -: no cell
-    std::string cellPicture() const;   // overlay codes
-    std::string groundPicture() const; // ground codes
-    std::string status() const;
+    // These functions return 8 lines of 8 codes, one code for each cell of the field.
+    std::string picture() const;       // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
+    std::string cellPicture() const;   // the codes of the obstacles (see OverlayCode)
+    std::string groundPicture() const; // the codes of the grounds (see GroundCode)
+    std::string status() const;        // returns the remaining moves or seconds, the score and the targets as text
 };
 
-// A level on the stage without the rest of the game screen, ready to play.
+// Starts a level without the rest of the game: there is no map, no main menu and no panel beside the field. The destructor ends
+// the level.
 class PlayedLevel : public LevelPlayer {
 public:
     explicit PlayedLevel(const rt::Value& record);
@@ -59,11 +63,11 @@ public:
     CounterPanel counters;
 };
 
-// Opens the level in the running game, in place of the current screen. Returns when the level is ready.
+// Replaces the current screen of the running game by this level. Returns when the level has started.
 void openOnScreen(drive::Driver& driver, const rt::Value& record);
 
-std::vector<int> levelNumbers();                 // all levels in this build
-rt::Value levelRecord(int number);               // the record that the map passes to the game screen
-rt::Value fixtureLevel(const std::string& name); // a level from tests/fixtures/levels
+std::vector<int> levelNumbers();                 // returns the numbers of all levels in data/levels
+rt::Value levelRecord(int number);               // returns the description of a level from data/levels
+rt::Value fixtureLevel(const std::string& name); // returns the description of a level from tests/fixtures/levels
 
 } // namespace hollyfen

@@ -45,7 +45,8 @@ void storeGuestProgress(int level, int gold) {
     save.set("timestamp", std::ceil(rt::wallClock()));
     save["user"].set("level", level);
     save["user"].set("coins", gold);
-    for (int won = 1; won < level; ++won) { // level 1 gets three stars, level 2 two, level 3 one, level 4 three ...
+    // Level 1 gets three stars, level 2 two stars, level 3 one star, level 4 three stars, and so on.
+    for (int won = 1; won < level; ++won) {
         const int score = levels[std::to_string(won)]["scoreTargets"][std::size_t(2 - (won - 1) % 3)].integer(100);
         save["levels"].push(Value::record({{"level_id", won}, {"score", score}}));
     }

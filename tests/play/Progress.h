@@ -4,10 +4,11 @@
 
 namespace hollyfen {
 
-// These functions store what earlier runs of the game would have left. They must be called before the game starts.
-void storeGuestProgress(int level, int gold); // all lower levels are won and their lessons seen
-void storeLessonsSeen(const std::string& playerId, int level);
-void storeAllLessonsSeen(const std::string& playerId); // the game shows this player no lessons
-void storeLastNetwork(const std::string& network);     // the game connects to this network when it starts
+// These functions change the game's stored data, as if the player had already played. Call them before the game starts. The
+// player id of a guest is "1".
+void storeGuestProgress(int level, int gold); // the guest has won all levels below `level` and has seen their lessons
+void storeLessonsSeen(const std::string& playerId, int level); // marks all lessons below `level` as seen
+void storeAllLessonsSeen(const std::string& playerId);         // the game will not show any lessons to this player
+void storeLastNetwork(const std::string& network);             // the game will log in to this social network when it starts
 
 } // namespace hollyfen

@@ -8,18 +8,20 @@
 
 namespace hollyfen {
 
-// Expects that all texts and buttons in `object` are on the screen, and that each text fits its box and has no placeholder
-// left. Parts of a clipped list may be off the screen.
+// Fails the test if a text or button in `object` is partly outside the screen, if a text does not fit into its box, or if a text
+// still contains a placeholder such as "{0}". If `clipped` is true, `object` is part of a clipped list and may be outside the
+// screen.
 inline void expectReadable(const rt::DisplayObject& object, bool clipped = false) {
     if (!object.visible() || object.name() == "top_holder") return;
     const auto* const text = dynamic_cast<const rt::Text*>(&object);
     if (!clipped && (text || dynamic_cast<const Button*>(&object))) {
         const rt::Rect place = object.boundsIn(rt::stage());
         EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::W && place.bottom() <= Dim::H)
-            << object.name();
+            << object.name() << " must be completely on the screen";
     }
     if (text) {
-        EXPECT_TRUE(text->fits() && text->text().find('{') == std::string::npos) << text->text();
+        EXPECT_TRUE(text->fits() && text->text().find('{') == std::string::npos)
+            << "this text must fit into its box and must not contain a placeholder: " << text->text();
     }
     if (const auto* const parent = dynamic_cast<const rt::Sprite*>(&object))
         for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child, clipped || parent->clip());

@@ -8,9 +8,11 @@ namespace hollyfen {
 
 namespace {
 
-// Frames per step in levels without a time limit. Most frames only animate, so longer steps save time.
+// If a level has no time limit, each step advances the game by this many frames at once. This is faster, and most frames only
+// contain animations.
 constexpr int hurried = 12;
-// Seconds. After a win, the remaining bombs explode in several rounds, and the cascades create new bombs.
+// The field may stay locked for this many seconds after the targets are met. In this time, bombs explode in several rounds, and
+// the falling pieces can form new bombs.
 constexpr double longestFinale = 120;
 
 WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {
@@ -25,7 +27,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
             game.hangs = !(rules.player == WholeGame::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
-        const int taken = game.won ? 1 : frames; // the finale is timed, and long steps would make it longer
+        const int taken = game.won ? 1 : frames; // measure `finale` with single frames, because long steps would prolong it
         rt::app().step(false, taken * rt::ticksPerFrame);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;
@@ -43,7 +45,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
 } // namespace
 
 WholeGame WholeGame::play(const rt::Value& record, int seed, Rules rules) {
-    // long steps make a turn seem longer, so a hang is checked again with single frames
+    // With long steps, a turn takes longer. If the level seems to hang, play it again with single frames to be sure.
     if (record["type"].text() != Game::ON_TIME)
         if (const WholeGame game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);

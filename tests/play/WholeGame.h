@@ -4,25 +4,25 @@
 
 namespace hollyfen {
 
-// Plays one level from start to end in stepped time, without the game screen, boosters or lessons. The runtime must be
-// running.
+// A simulated player plays one level from start to end, much faster than real time. There are no boosters and no lessons, and
+// nothing is drawn. rt::app() must have been started.
 struct WholeGame {
-    static constexpr double THINKING_SECONDS = 2; // before each move of a timed level
+    static constexpr double THINKING_SECONDS = 2; // how long the player thinks before each move, if the level has a time limit
 
     enum class Player { Simple, Random };
     struct Rules {
         Player player = Player::Simple;
-        bool stopsWhenMet = false; // true: stop when all targets are met, because further moves only add to the score
+        bool stopsWhenMet = false; // true: stop as soon as all targets are met, for callers that do not need the final score
     };
 
     static WholeGame play(const rt::Value& record, int seed, Rules rules);
 
-    bool hangs = false; // the field stayed locked for too long, or was open without a possible move
+    bool hangs = false; // true if the field stayed locked for too long, or if there was no possible move
     bool won = false;
-    int needed = 0; // moves or seconds until the last target was met
+    int needed = 0; // number of moves until all targets were met; if the level has a time limit: number of seconds
     int score = 0;
-    double seconds = 0; // game time
-    double finale = 0;  // seconds of game time after the last move
+    double seconds = 0; // duration of the whole level, in game time
+    double finale = 0;  // seconds from the last move to the end of the level, in game time
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double restOfStart = 5; // seconds for the logins, their toasts and spinners
+constexpr double restOfStart = 5; // seconds until the login is complete and its banner and spinner have disappeared
 
 } // namespace
 
@@ -18,7 +18,7 @@ WorldTest::WorldTest() {
     driver.preparations.push_back([this] { Deployment::use(world.servers()); });
 }
 
-WorldTest::~WorldTest() { driver.quit(); } // the game must end before the world does
+WorldTest::~WorldTest() { driver.quit(); } // the game must end before `world` is destroyed
 
 void WorldTest::startAsGuest(int level, int gold) {
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Runs the real game against the stand-in world and the scripted modules. Both start functions return on the menu, after the
-// requests of the start have been answered.
+// A test fixture that runs the whole game with simulated servers (`world`) and a simulated device. startAsGuest() and
+// startLoggedIn() return when the game shows the main menu and the servers have answered all requests.
 struct WorldTest : GameTest {
     world::World world;
     world::Player player; // the logged-in player
@@ -14,10 +14,11 @@ struct WorldTest : GameTest {
     WorldTest();
     ~WorldTest() override;
     void startAsGuest(int level = 1, int gold = 30);
-    void startLoggedIn(const world::Player& who = {}); // on a device that remembers the player's login
+    void startLoggedIn(const world::Player& who = {}); // starts the game as if the player had logged in earlier
     rt::Value me() { return accountOf(player.id); }
-    // Waits for pending responses, then returns the player's live account at the game server. A script that is passed to
-    // World::script() must call world::account instead, because this function would wait for the script's own response.
+    // Waits for pending responses, then returns the account of the player with this id at the game server. Changes to the
+    // returned record change the account. A script that is passed to World::script() must call world::account instead, because
+    // this function would wait for the script's own response.
     rt::Value accountOf(const std::string& id);
 };
 
