@@ -64,7 +64,7 @@ bool Console::obey(const std::string& line) {
         const std::string lines = answer(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
-    } catch (const std::exception& failure) { // any exception, because an error must not end the session
+    } catch (const std::exception& failure) { // catches all exceptions, because a failed command must not end the driver
         std::string why = failure.what();
         std::ranges::replace(why, '\n', ' ');
         std::cout << "error: " << why << std::endl;
@@ -89,9 +89,9 @@ std::string Console::answer(const std::string& line) {
     }
     std::string help;
     for (const auto table : tables_)
-        for (const Command& row : table) help += fmt::format("{:12}{:26}{}\n", row.name, row.arguments, row.does);
+        for (const Command& row : table) help += fmt::format("{:14}{:37}{}\n", row.name, row.arguments, row.does);
     if (name == "help") return help;
-    throw Refusal("unknown command " + name + "; try help");
+    throw Refusal("unknown command " + name + "; type \"help\" to list all commands");
 }
 
 } // namespace drive

@@ -8,26 +8,27 @@
 
 namespace drive {
 
-// The arguments of a command.
+// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid. Functions
+// with a parameter `otherwise` return this value if there are no more arguments.
 class Words {
 public:
     explicit Words(std::vector<std::string> words) : words_(std::move(words)) {}
-    bool left() const { return next_ < words_.size(); }
+    bool left() const { return next_ < words_.size(); } // true if there are more arguments
     std::string text();
     std::string text(std::string otherwise) { return left() ? text() : otherwise; }
-    std::string rest(); // all remaining words as one text
+    std::string rest(); // returns all remaining arguments as one text
     double number();
     double number(double otherwise) { return left() ? number() : otherwise; }
     std::int64_t whole(std::int64_t least, std::int64_t most);
     std::int64_t whole(std::int64_t least, std::int64_t most, std::int64_t otherwise) {
         return left() ? whole(least, most) : otherwise;
     }
-    rt::Point point(const Driver& driver); // two numbers, or the path of an object to touch
-    // Throws a Refusal if arguments are left. Commands call this before they change anything, so that a rejected command has
-    // no effect.
+    rt::Point point(const Driver& driver); // reads a position: two numbers, or the path of an object that the player can touch
+    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything, so that an
+    // invalid command has no effect.
     void end() const;
     template <class T>
-    T last(T read) const {
+    T last(T read) const { // returns `read`, the value of the last argument
         end();
         return read;
     }
@@ -44,25 +45,27 @@ struct Command {
     const char* arguments;
     When when;
     const char* does;
-    std::string (*run)(Driver& driver, Words& words); // returns the answer; throws a Refusal if the command fails
+    std::string (*run)(Driver& driver, Words& words); // returns the command's output; throws a Refusal if the command fails
 };
 
+// Each of these functions returns the commands that are defined in the file with the same name, such as RuntimeCommands.cpp.
 std::span<const Command> runtimeCommands();
-std::span<const Command> gameCommands(); // parts of the game add their commands here
+std::span<const Command> gameCommands();
 
 std::span<const Command> playerCommands();
 std::span<const Command> worldCommands();
-// Returns the commands that restore the world, settings and modules in the new process after "quit" or "kill".
+// After the command "quit" or "kill", the driver continues in a new process. This function returns commands that restore the
+// simulated servers, the server settings and the device's modules in the new process.
 std::vector<std::string> handOverWorld(const Driver& driver);
 
-std::string contentOf(const std::string& path); // the content of a file that a command names
+std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read
 
-// Runs commands, one per line. Prints the lines of each answer, followed by "ok" or "error: why".
+// Runs the commands of the test driver. After the output of each command, prints the line "ok" or "error: REASON".
 class Console {
 public:
     Console(Driver& driver, std::vector<std::span<const Command>> tables) : driver_(driver), tables_(std::move(tables)) {}
-    bool obey(const std::string& line); // false if the command failed
-    std::string answer(const std::string& line);
+    bool obey(const std::string& line);          // runs a command and prints its output; returns false if the command failed
+    std::string answer(const std::string& line); // returns the command's output; throws an exception if the command fails
 
 private:
     Driver& driver_;

@@ -35,13 +35,14 @@ std::vector<std::string> partsOf(const std::string& path) {
     return parts;
 }
 
-// Finds all objects with this path, from front to back. Each name in the path may be at any depth below the object with the
-// previous name.
+// Adds all objects with the path `parts` to `found`, from front to back. An object has this path if its name is the last part,
+// and the other parts are names of objects around it, in this order. `known` is the number of parts that have already been found
+// in the objects around `object`.
 void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
              std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
         found.push_back(&object);
-        --known; // a child may have the same name
+        --known; // an object inside this object may have the same name
     }
     for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
 }
@@ -49,21 +50,21 @@ void collect(DisplayObject& object, const std::vector<std::string>& parts, std::
 std::vector<DisplayObject*> allAt(const std::string& path) {
     const std::vector<std::string> parts = partsOf(path);
     std::vector<DisplayObject*> found;
-    // an empty name would match most objects
+    // Ignore paths with an empty part, because most objects have an empty name.
     if (std::ranges::find(parts, "") == parts.end()) collect(stage(), parts, 0, found);
     return found;
 }
 
 Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
 
-// The part of the object that is on the screen after clipping by the object itself and its ancestors.
+// Returns the part of `area` that is visible on the screen. The object and its ancestors may clip the area.
 Rect shownPart(const DisplayObject& object, Rect area) {
     for (const DisplayObject* up = &object; up; up = up->parent())
         if (up->clip()) area = area.intersected(up->matrixToRoot().bounds(*up->clip()));
     return area.intersected(screen());
 }
 
-// True if the test holds for the object and all its ancestors.
+// Returns true if `test` returns true for the object and all its ancestors.
 template <class Test>
 bool allTheWayUp(const DisplayObject& object, Test test) {
     for (const DisplayObject* up = &object; up; up = up->parent())
@@ -73,11 +74,11 @@ bool allTheWayUp(const DisplayObject& object, Test test) {
 
 struct Reach {
     std::optional<Point> point;
-    std::string obstacle;
+    std::string obstacle; // the reason if there is no `point`
 };
 
-// Finds a point where the player can touch the object. Tries the middle first, then other points, because the object may be
-// partly covered.
+// Finds a point where the player can touch the object. Tries the centre of the object first, and then other points, because the
+// object may be partly covered.
 Reach reach(const DisplayObject& object) {
     const auto refused = [&](const std::string& why) { return Reach{{}, nameOf(object) + why}; };
     if (!allTheWayUp(object, [](const auto& up) { return up.visible() && up.alpha() > 0; })) return refused(" is hidden");
@@ -159,7 +160,8 @@ Driver::~Driver() { quit(); }
 
 void Driver::start() {
     if (started_) throw Refusal("the game is already running");
-    if (!app().start(options)) throw Refusal("the game cannot start here");
+    if (!app().start(options))
+        throw Refusal("the game cannot start: graphics are not available, or another process uses the storage folder");
     started_ = true;
     http().setNetwork(network);
     for (const auto& prepare : std::exchange(preparations, {})) prepare();
@@ -203,7 +205,7 @@ void Driver::wait(double seconds) {
 }
 
 void Driver::noticeEnd() {
-    if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has ended by itself
+    if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has closed itself
 }
 
 void Driver::resize(int width, int height, double dpi) {
@@ -330,7 +332,7 @@ std::string Driver::pathTo(const DisplayObject& object) const {
 }
 
 void Driver::shot(const std::string& file) const {
-    stage().snapshot(); // draw twice, because texts move to whole pixels in their second frame
+    stage().snapshot(); // draw the stage twice, because a text is only sharp if it was drawn at the same position before
     const std::string picture = stage().snapshot().png();
     std::ofstream stream(file, std::ios::binary);
     if (!(stream << picture).flush()) throw Refusal("cannot write " + file);

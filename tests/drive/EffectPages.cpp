@@ -25,7 +25,7 @@ namespace {
 
 void paintSoil(rt::Sprite& screen) { screen.add(rt::make<rt::Quad>(5000, 5000, 0x8b6744)); }
 
-// Repeats every particle preset, each in its own cell.
+// Shows all particle effects side by side, and repeats each effect.
 void showParticles(rt::Sprite& screen) {
     paintSoil(screen);
     constexpr double cell = 190;
@@ -52,7 +52,7 @@ void repeat(const std::shared_ptr<SkelObject>& figure, std::vector<const char*> 
         [figure = figure.get(), states, next] { repeat(figure->shared<SkelObject>(), states, (next + 1) % states.size()); }, 1);
 }
 
-// Plays the states of all booster and map figures in turn.
+// Shows all animated figures of the boosters and the map. Each figure plays its animations one after the other.
 void showFigures(rt::Sprite& screen) {
     paintSoil(screen);
     const auto put = [&](std::shared_ptr<SkelObject> figure, double x, double y, std::vector<const char*> states) {
@@ -92,7 +92,7 @@ void showRays(rt::Sprite& screen) {
 constexpr GalleryPage pages[] = {
     {"particles", "all particle effects, repeated", showParticles},
     {"figures", "the animated figures of the boosters and the map", showFigures},
-    {"rays", "light behind windows and prizes", showRays},
+    {"rays", "the rays of light behind windows and prizes", showRays},
 };
 
 } // namespace

@@ -8,16 +8,17 @@
 
 namespace drive {
 
-// A page with widgets or effects of one kind, to look at and to try out. Parts of the game add their pages.
+// A page that the command `gallery` can open. Each page shows one kind of widgets or effects, so that a developer can try them
+// out.
 struct GalleryPage {
     const char* name;
-    const char* shows;
+    const char* shows; // a description of the page
     void (*open)(rt::Sprite& screen);
 };
 std::span<const GalleryPage> widgetPages();
 std::span<const GalleryPage> effectPages();
 
-// Starts the game if necessary and shows the page on top of it. With an empty name, returns the list of pages.
+// Shows this page in front of the game. Starts the game first if necessary. If `page` is empty, only returns a list of all pages.
 std::string openGallery(Driver& driver, const std::string& page);
 
 } // namespace drive

@@ -14,7 +14,7 @@
 namespace drive {
 namespace {
 
-// The last `most` log lines that contain the text.
+// Returns the last lines of the log that contain `text`, up to `most` lines.
 std::string logged(std::string_view text, std::size_t most) {
     hollyfen::Log::writeBufferToFile();
     std::istringstream log(hollyfen::Log::getLoggerData()["log"].text());
@@ -28,29 +28,31 @@ std::string logged(std::string_view text, std::size_t most) {
     return all;
 }
 
-// Commands that need the game's own code, for example to play levels, read the log or show stored data.
+// Commands that play levels, print the log or stored data, or show the gallery.
 constexpr Command commands[] = {
-    {"store", "[NAME]", When::Running, "prints a stored record, or the names of all records",
+    {"store", "[NAME]", When::Running, "prints the stored record NAME; without NAME, lists all stored records",
      [](Driver&, Words& words) {
          const std::vector<std::string> names = rt::stores().names();
          if (!words.left()) return fmt::format("{}\n", fmt::join(names, "\n"));
          const std::string name = words.last(words.text());
-         if (std::ranges::find(names, name) == names.end()) throw Refusal("there is no store " + name);
+         if (std::ranges::find(names, name) == names.end()) throw Refusal("there is no stored record " + name);
          return rt::json::write(rt::stores().open(name), {.indent = 2});
      }},
-    {"gallery", "[PAGE]", When::Always, "shows a page of widgets instead of the game; lists all pages if there is no argument",
+    {"gallery", "[PAGE]", When::Always,
+     "shows a page with widgets or effects in front of the game; without PAGE, lists all pages",
      [](Driver& driver, Words& words) { return openGallery(driver, words.last(words.text(""))); }},
-    {"sent", "", When::Running, "prints the commands sent to the game server, with network and player",
+    {"sent", "", When::Running, "prints the log lines about commands that the game has sent to its servers",
      [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
     {"log", "[LINES]", When::Running, "prints the last lines of the log",
      [](Driver&, Words& words) { return logged("", std::size_t(words.last(words.whole(1, 1'000'000, 20)))); }},
-    {"level", "N|FILE.json", When::Running, "starts a level, given by its number or a file", startLevel},
+    {"level", "NUMBER|FILE.json", When::Running, "starts the level with this number, or the level that the file describes",
+     startLevel},
     {"field", "[cells|grounds]", When::Running,
-     "prints the prime codes of the pieces (0: none, -: no cell), or the codes of the cells or grounds", showField},
+     "prints the code of each piece (0: no piece, -: no cell), or of each obstacle (cells) or ground", showField},
     {"moves", "", When::Running, "lists the possible moves", showMoves},
-    {"swap", "COL ROW right|down", When::Running, "makes a move", makeMove},
-    {"play", "[MOVES]", When::Running, "plays this number of moves automatically; by default, until the level ends", playLevel},
-    {"status", "", When::Running, "prints the moves or time left, score, targets and end code", showStatus},
+    {"swap", "COLUMN ROW right|down", When::Running, "swaps a piece with its neighbour on the right or below", makeMove},
+    {"play", "[MOVES]", When::Running, "lets a simulated player make this many moves, or play until the level ends", playLevel},
+    {"status", "", When::Running, "prints the remaining moves or seconds, the score and the targets", showStatus},
     {"trace", "on|off", When::Always, "prints every action, step and event of the level as it happens", traceLevel},
 };
 

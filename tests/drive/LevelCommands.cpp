@@ -17,16 +17,18 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestCascade = 180; // seconds; a level with very few kinds of pieces hardly comes to rest
+// The field may stay locked for this many seconds. If a level has only a few kinds of pieces, falling pieces keep forming new
+// matches for a long time.
+constexpr double longestCascade = 180;
 
-// The level that startLevel() runs without the game's screens; null: none. The pointer is never destroyed, because the stage
-// is gone when the process ends.
+// The level that startLevel() has started without the rest of the game; null: there is no such level. The pointer is never
+// deleted, because the destructor of the level needs the stage, which no longer exists at the end of the process.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {
         if (const auto record = rt::json::parse(contentOf(name)); record && record->isRecord()) return *record;
-        throw Refusal(name + " is not a level record");
+        throw Refusal("the file " + name + " does not contain a level record");
     }
     const rt::Value record = hollyfen::levelRecord(int(std::strtol(name.c_str(), nullptr, 10)));
     if (!hollyfen::Res::getLevels().has(record["id"].text())) throw Refusal("there is no level " + name);
@@ -34,24 +36,24 @@ rt::Value recordOf(const std::string& name) {
 }
 
 LevelPlayer player() {
-    if (!LevelPlayer::hasLevel()) throw Refusal("no level is being played");
+    if (!LevelPlayer::hasLevel()) throw Refusal("no level is running");
     return {};
 }
 
 void waitForTurn(Driver& driver, const LevelPlayer& player) {
     const auto takesMoves = [&] { return player.isOpen() && !hollyfen::HelperHF::noNoGodPleasesNoNoooooClick; };
     for (double waited = 0; !takesMoves() && !player.hasEnded(); waited += frameSeconds) {
-        if (waited > longestCascade) throw Refusal("the field stays locked");
+        if (waited > longestCascade) throw Refusal("the field stays locked for too long");
         driver.run(frameSeconds);
     }
 }
 
 } // namespace
 
-// Opens the level on the game's own screen if the game has finished loading, or else only the field.
+// Opens the level in the game if the game has finished loading. Otherwise, opens only the field, without the rest of the game.
 std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
-    started.reset(); // one level at a time
+    started.reset(); // close the previous level first, because only one level can exist at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading())
         hollyfen::openOnScreen(driver, record);
     else
@@ -94,7 +96,7 @@ std::string playLevel(Driver& driver, Words& words) {
     int left = int(words.last(words.whole(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw Refusal("the field has no possible move");
-    return player().status(); // look for the level again: it may have been closed meanwhile
+    return player().status(); // throws a Refusal if the game has closed the level after its end
 }
 
 std::string showStatus(Driver&, Words&) { return player().status(); }

@@ -4,7 +4,8 @@
 
 namespace drive {
 
-// Commands that play a level. The table in GameCommands.cpp describes them.
+// The functions of the commands that play a level. The table in GameCommands.cpp contains the names and descriptions of these
+// commands.
 std::string startLevel(Driver& driver, Words& words);
 std::string showField(Driver& driver, Words& words);
 std::string showMoves(Driver& driver, Words& words);

@@ -16,7 +16,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/People.h"
 
-// Commands for the player's account, possessions and current screen.
+// Commands that show or change the player's progress, and commands that show or open windows.
 namespace drive {
 namespace {
 
@@ -86,13 +86,12 @@ std::string openWindow(Driver&, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"progress", "N [GOLD]", When::BeforeStart, "stores the save of a guest who has won all levels below N", setProgress},
-    {"put", "STORE FILE.json", When::BeforeStart, "replaces a stored record by the contents of a file", putStore},
-    {"player", "", When::Running, "prints the player's network, level, lives, gold and items", showPlayer},
+    {"progress", "LEVEL [GOLD]", When::BeforeStart, "prepares a guest who has won all levels below LEVEL", setProgress},
+    {"put", "NAME FILE.json", When::BeforeStart, "replaces the stored record NAME by the contents of a file", putStore},
+    {"player", "", When::Running, "prints the player's social network, level, lives, gold and items", showPlayer},
     {"windows", "", When::Running, "prints the current screen and the classes of the open windows", showWindows},
-    {"window", "[NAME]", When::Running, "closes all windows and opens this one; lists all names if there is no argument",
-     openWindow},
-    {"buttons", "", When::Running, "lists what the player can press now, for the command press",
+    {"window", "[NAME]", When::Running, "closes all windows and opens this window; without NAME, lists all windows", openWindow},
+    {"buttons", "", When::Running, "lists all buttons that the player can press now, for the command press",
      [](Driver& driver, Words&) {
          std::string lines;
          listButtons(driver, rt::stage(), lines);

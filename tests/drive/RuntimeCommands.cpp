@@ -18,7 +18,7 @@ rt::Network networkNamed(const std::string& name) {
 }
 
 std::string setClock(Driver&, Words& words) {
-    constexpr double latest = 4e9; // the game stores seconds in 32 bits
+    constexpr double latest = 4e9; // seconds since 1970; the game stores some times as 32-bit numbers
     if (words.left()) {
         const std::string word = words.last(words.text());
         if (word.find_first_of("+-=") != 0) throw Refusal("expected +SECONDS, -SECONDS or =SECONDS");
@@ -32,22 +32,22 @@ std::string setClock(Driver&, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"seed", "N", When::BeforeStart, "sets the seed of the random numbers",
+    {"seed", "N", When::BeforeStart, "sets the seed for all random numbers",
      [](Driver& driver, Words& words) {
          driver.options.seed = std::uint64_t(words.last(words.whole(1, std::numeric_limits<std::int64_t>::max())));
          return std::string();
      }},
-    {"lang", "xx", When::BeforeStart, "sets the device's language",
+    {"lang", "CODE", When::BeforeStart, "sets the device's language, for example de",
      [](Driver& driver, Words& words) {
          driver.devices.facts->languageCode = words.last(words.text());
          return std::string();
      }},
-    {"storage", "DIR", When::BeforeStart, "sets the folder for the player's data",
+    {"storage", "FOLDER", When::BeforeStart, "sets the folder for the player's data",
      [](Driver& driver, Words& words) {
          driver.options.storage = words.rest();
          return std::string();
      }},
-    {"screen", "W H [dpi]", When::Always, "resizes or rotates the screen; without dpi, the device keeps its physical size",
+    {"screen", "WIDTH HEIGHT [DPI]", When::Always, "sets the size of the screen in pixels; without DPI, keeps its size in inches",
      [](Driver& driver, Words& words) {
          const int width = int(words.whole(1, largestScreen)), height = int(words.whole(1, largestScreen));
          const double dpi = words.last(words.number(0));
@@ -56,34 +56,35 @@ constexpr Command commands[] = {
          driver.resize(width, height, dpi > 0 ? dpi : kept);
          return std::string();
      }},
-    {"net", "off|loopback", When::Always, "turns the network off, or allows only files and this machine",
+    {"net", "off|loopback", When::Always, "turns off all connections, or all except connections to this machine",
      [](Driver& driver, Words& words) {
          driver.setNetwork(networkNamed(words.last(words.text())));
          return std::string();
      }},
-    {"lose-context", "", When::Running, "loses and restores the graphics context",
+    {"lose-context", "", When::Running, "replaces the graphics context, as a mobile device may do at any time",
      [](Driver&, Words&) {
          rt::app().loseContext();
          return std::string();
      }},
-    {"answer", "BUTTON", When::Running, "presses a button of the alert, given by its text or number",
+    {"answer", "BUTTON", When::Running, "presses the button with this text or number (from 0) in the open alert",
      [](Driver& driver, Words& words) {
          driver.answerAlert(words.rest());
          return std::string();
      }},
-    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game with these arguments, for example a link",
+    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game with these command-line arguments, for example a link",
      [](Driver& driver, Words& words) {
          driver.options.arguments.clear();
          while (words.left()) driver.options.arguments.push_back(words.text());
          driver.start();
          return std::string();
      }},
-    {"quit", "", When::Always, "closes the game; start runs it again with its saved data",
+    {"quit", "", When::Always, "closes the game; to start it again with its saved data, type start",
      [](Driver& driver, Words&) {
          driver.quit();
          return std::string();
      }},
-    {"kill", "", When::Always, "kills the game; start runs it again", [](Driver&, Words&) { return std::string(); }},
+    {"kill", "", When::Always, "like quit, but kills the game, so that it cannot save anything",
+     [](Driver&, Words&) { return std::string(); }},
     {"background", "", When::Running, "moves the game to the background",
      [](Driver& driver, Words&) {
          driver.background();
@@ -94,37 +95,39 @@ constexpr Command commands[] = {
          driver.foreground();
          return std::string();
      }},
-    {"sleep", "SECONDS", When::Running, "lets the device sleep while the game is in the foreground",
+    {"sleep", "SECONDS", When::Running, "simulates that the device sleeps while the game is in the foreground",
      [](Driver&, Words& words) {
          rt::app().step(false, rt::ticks(words.last(words.number())));
          return std::string();
      }},
-    {"run", "SECONDS", When::Running, "advances the game's time",
+    {"run", "SECONDS", When::Running, "advances the game by this time as fast as possible",
      [](Driver& driver, Words& words) {
          driver.run(words.last(words.number()));
          return std::string();
      }},
-    {"wait", "SECONDS", When::Running, "advances the game's time as fast as real time, for slow servers",
+    {"wait", "SECONDS", When::Running, "advances the game in real time, also while requests are pending",
      [](Driver& driver, Words& words) {
          driver.wait(words.last(words.number()));
          return std::string();
      }},
-    {"clock", "[+N|-N|=N]", When::Always, "changes or sets the wall clock; prints it if there is no argument", setClock},
+    {"clock", "[+N|-N|=N]", When::Always,
+     "changes the device's clock by N seconds, or sets it to N seconds since 1970; without an argument, prints the time",
+     setClock},
     {"invoke", "TEXT", When::Running, "opens a link in the running game",
      [](Driver&, Words& words) {
          rt::app().invoke({words.rest()});
          rt::app().step();
          return std::string();
      }},
-    {"tap", "PLACE", When::Running, "taps a place: either X Y or a path of object names",
+    {"tap", "PLACE", When::Running, "taps this place; a PLACE is X Y in pixels, or the path of an object",
      [](Driver& driver, Words& words) {
          driver.tap(words.last(words.point(driver)));
          return std::string();
      }},
-    {"press", "NAME", When::Running, "taps an object that the player can reach, as listed by buttons",
+    {"press", "BUTTON", When::Running, "presses this button; the command buttons lists all buttons",
      [](Driver& driver, Words& words) {
          const std::string name = words.text();
-         if (words.left()) { // "X Y", which `buttons` lists for unnamed objects
+         if (words.left()) { // the command `buttons` lists a button without a name as "X Y"
              Words place({name, words.last(words.text())});
              driver.tap(place.last(place.point(driver)));
          } else {
@@ -138,7 +141,7 @@ constexpr Command commands[] = {
          driver.swipe(from, to, words.last(words.number(0.2)));
          return std::string();
      }},
-    {"hold", "PLACE", When::Running, "puts a finger down",
+    {"hold", "PLACE", When::Running, "puts a finger on the screen",
      [](Driver& driver, Words& words) {
          driver.hold(words.last(words.point(driver)));
          return std::string();
@@ -146,7 +149,7 @@ constexpr Command commands[] = {
     {"release", "PLACE", When::Running, "lifts the finger at this place",
      [](Driver& driver, Words& words) {
          const rt::Point place = words.last(words.point(driver));
-         if (!rt::stage().touching()) throw Refusal("no finger is down");
+         if (!rt::stage().touching()) throw Refusal("no finger is on the screen");
          driver.release(place);
          return std::string();
      }},
@@ -161,11 +164,12 @@ constexpr Command commands[] = {
          driver.key(words.last(words.text()));
          return std::string();
      }},
-    {"tree", "[NAME]", When::Running, "prints the display tree with positions on the screen",
+    {"tree", "[PATH]", When::Running,
+     "prints this object and all objects inside it, with their positions; without PATH, prints all objects",
      [](Driver& driver, Words& words) { return driver.tree(words.last(words.text(""))); }},
     {"texts", "", When::Running, "prints every visible text with its position",
      [](Driver& driver, Words&) { return driver.texts(); }},
-    {"shot", "FILE.png", When::Running, "saves a picture of what the player sees now",
+    {"shot", "FILE.png", When::Running, "saves a screenshot",
      [](Driver& driver, Words& words) {
          driver.shot(words.rest());
          return std::string();

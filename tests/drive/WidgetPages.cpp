@@ -30,7 +30,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Places widgets from left to right in rows. Sizes are in layout units.
+// Places widgets side by side in rows. Sizes are in the units of the layouts, not in pixels.
 class Shelf {
 public:
     explicit Shelf(rt::Sprite& screen) : screen_(screen) {}
@@ -167,19 +167,19 @@ void showReward(rt::Sprite&) {
 }
 
 constexpr GalleryPage pages[] = {
-    {"buttons", "buttons in all colours, prices, check boxes", showButtons},
-    {"plates", "headers, tabs and the pictures that replace placeholders", showPlates},
-    {"lists", "vertical, horizontal and paged lists", showLists},
-    {"message", "the message box", showMessage},
-    {"notice", "the notice that closes itself", showNotice},
-    {"error", "the server's error", showError},
-    {"saves", "the choice between two saves", showSaveChoice},
-    {"update", "the request to update the game, which cannot be closed", showUpdate},
-    {"refund", "the notice about refunded gold", showRefund},
-    {"reward", "the contents of a gift or a reward", showReward},
-    {"toast", "the banner at the upper edge", showToast},
+    {"buttons", "buttons in all colours, buttons with prices, check boxes", showButtons},
+    {"plates", "headers, tabs and the backgrounds of windows", showPlates},
+    {"lists", "a vertical list that scrolls and a horizontal list with pages", showLists},
+    {"message", "the window for messages", showMessage},
+    {"notice", "a short message that closes by itself", showNotice},
+    {"error", "the window that shows an error of the server", showError},
+    {"saves", "the window in which the player chooses one of two saves", showSaveChoice},
+    {"update", "the window that asks the player to update the game", showUpdate},
+    {"refund", "the window about refunded gold", showRefund},
+    {"reward", "the window that shows the contents of a reward", showReward},
+    {"toast", "the banner at the upper edge of the screen", showToast},
     {"loading", "the loading screen", showLoading},
-    {"spinner", "the wheel while a request runs", showSpinner},
+    {"spinner", "the spinner that is shown during a request", showSpinner},
     {"web", "the bar above a web page", showWeb},
 };
 

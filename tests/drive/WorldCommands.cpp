@@ -12,16 +12,17 @@
 #include <fstream>
 #include <unistd.h>
 
-// Commands for everything outside the game: settings, the stand-in world and the scripted modules.
+// Commands for everything outside the game: the server settings, the simulated servers (the "world") and the simulated modules of
+// the device.
 namespace drive {
 namespace {
 
 using hollyfen::Deployment;
 using rt::Value;
 
-std::unique_ptr<world::World> standIn; // created by the first command that needs it
-bool inUse = false;                    // true if the game uses the stand-in world
-std::vector<std::string> conditions;   // the commands that set the current conditions
+std::unique_ptr<world::World> standIn; // the simulated servers; created by the first command that needs them
+bool inUse = false;                    // true if the game uses the simulated servers
+std::vector<std::string> conditions;   // commands such as "world down" that are in effect; repeated in the next process
 
 world::World& theWorld() {
     if (!standIn) standIn = std::make_unique<world::World>();
@@ -30,14 +31,14 @@ world::World& theWorld() {
 
 Value jsonOf(const std::string& text) {
     if (const auto value = rt::json::parse(text)) return *value;
-    throw Refusal(text + " is not JSON");
+    throw Refusal("this is not valid JSON: " + text);
 }
 
 std::string networkOf(Words& words) {
     const std::string name = words.text();
     for (const char* code : {"fbm", "vkm", "okm", "mmm"})
         if (name == code || name + "m" == code) return code;
-    throw Refusal("the networks are fbm, vkm, okm and mmm");
+    throw Refusal("the social network must be fbm, vkm, okm or mmm");
 }
 
 std::string useServers(Driver&, Words& words) {
@@ -68,7 +69,8 @@ std::string setCondition(const std::string& name, Words& words) {
     return {};
 }
 
-// Reads a value of the world by its path, such as "accounts/fbm/100000/user/life". A second argument sets the value.
+// Returns data of the simulated servers: the value with the given path, such as "accounts/fbm/100000/user/life", or all data if
+// there is no path. If a second argument follows, changes the value to it.
 std::string worldState(Words& words) {
     const auto locked = theWorld().lock();
     const std::vector<std::string> path = world::split(words.text(""), '/');
@@ -79,7 +81,7 @@ std::string worldState(Words& words) {
         value = parent[path[i]];
     }
     if (!words.left()) return rt::json::write(value, {.indent = 2});
-    if (!parent.isRecord()) throw Refusal("the world has no such record");
+    if (!parent.isRecord()) throw Refusal("the simulated servers have no such record");
     parent.set(path.back(), jsonOf(words.rest()));
     return {};
 }
@@ -131,12 +133,12 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// Gives the command `module` the same access to modules of all kinds.
+// The parts of a module that the command `module` can show or change. All kinds of modules have them, except for `answers`.
 struct Handle {
     rt::Dispatcher& events;
-    bool& present;
-    Value answers; // absent if the module has no answers
-    std::string calls;
+    bool& present;     // true if the device has this module
+    Value answers;     // the results of the module's functions; absent if this module has none
+    std::string calls; // a list of the calls that the game has made
 };
 
 Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
@@ -151,7 +153,7 @@ Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
     }
     const auto found = std::ranges::find_if(modules, [&](const auto& each) { return name == each.first; });
     if (found == std::end(modules))
-        throw Refusal("the modules are store, social, services, push, referrer, attribution, notifications and web");
+        throw Refusal("the module must be store, social, services, push, referrer, attribution, notifications or web");
     rt::scripted::Module& module = *(devices.*found->second);
     for (const auto& [function, arguments] : module.calls)
         calls += function + (arguments.exists() ? " " + rt::json::write(arguments) : "") + "\n";
@@ -183,7 +185,7 @@ std::string commandModule(Driver& driver, Words& words) {
     return {};
 }
 
-// -- handing over to the next process
+// -- data for the next process, see handOverWorld()
 
 std::string takeOver(Driver& driver, Words& words) {
     const std::string file = words.rest();
@@ -196,16 +198,29 @@ std::string takeOver(Driver& driver, Words& words) {
 }
 
 constexpr Command commands[] = {
-    {"servers", "FILE", When::BeforeStart, "replaces settings of data/servers.json by those in this file", useServers},
+    {"servers", "FILE", When::BeforeStart, "uses the server settings in this file; missing settings come from data/servers.json",
+     useServers},
     {"world", "WHAT", When::Always,
-     "on (before start) | up|down|late SECONDS|silent|cut|nonsense|fault|slip [PEER] | requests [PEER] | state [A/B/C [JSON]]; "
-     "SECONDS are game time",
+     "controls the simulated servers; WHAT is one of these:\n"
+     "    on                     uses the simulated servers (only before start)\n"
+     "    down [SERVER]          makes one or all servers refuse to answer. Instead of down, you can also write silent, cut,\n"
+     "                           nonsense, fault or slip, see tests/world/World.h\n"
+     "    late SECONDS [SERVER]  delays all responses by this game time\n"
+     "    up [SERVER]            ends the failure or delay\n"
+     "    requests [SERVER]      lists the requests that the servers have received\n"
+     "    state [PATH [JSON]]    prints the servers' data with this path, such as accounts/fbm/100000, or replaces them by JSON",
      commandWorld},
-    {"account", "NETWORK ID [FRIENDS]", When::Always,
-     "sets the player who logs in next; a new player can also get LEVEL and GOLD", setAccount},
-    {"login", "NETWORK", When::BeforeStart, "starts the game as if the player had used this network last", rememberLogin},
-    {"module", "NAME WHAT", When::Always, "on | off | answer FUNCTION [JSON] | event TYPE [JSON] | calls", commandModule},
-    {"take-over", "FILE", When::BeforeStart, "used internally to keep the world after quit and kill", takeOver},
+    {"account", "NETWORK ID [FRIENDS [LEVEL [GOLD]]]", When::Always,
+     "sets who logs in next to this social network; creates the player if necessary", setAccount},
+    {"login", "NETWORK", When::BeforeStart, "prepares a player who has already logged in to this social network", rememberLogin},
+    {"module", "NAME WHAT", When::Always,
+     "controls a simulated module of the device, such as store; WHAT is one of these:\n"
+     "    on | off                adds the module to the device, or removes it\n"
+     "    answer FUNCTION [JSON]  sets the result of this function; without JSON, restores the normal result\n"
+     "    event TYPE [JSON]       sends an event from the module to the game\n"
+     "    calls                   lists the calls that the game has made",
+     commandModule},
+    {"take-over", "FILE", When::BeforeStart, "only for the driver itself: restores its state after quit or kill", takeOver},
 };
 
 } // namespace
@@ -215,7 +230,7 @@ std::span<const Command> worldCommands() { return commands; }
 std::vector<std::string> handOverWorld(const Driver& driver) {
     Value left = Value::record({{"settings", Deployment::settings()}, {"in use", inUse}});
     if (standIn) left.set("world", standIn->saved());
-    // readable only by its owner, because it may contain keys
+    // mkstemp() creates a file that only this user can read. This is necessary, because the server settings may contain keys.
     std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX";
     close(mkstemp(file.data()));
     std::ofstream(file) << rt::json::write(left);

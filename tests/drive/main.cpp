@@ -12,9 +12,11 @@
 
 namespace {
 
-constexpr const char* failed = "DRIVE_FAILED"; // environment variable that is set if a command failed before the restart
+// After a restart of the driver, this environment variable is set if a command had failed before the restart.
+constexpr const char* failed = "DRIVE_FAILED";
 
-// Reads without a buffer, so that the commands after "quit" and "kill" are left for the next process.
+// Reads a line from standard input, byte by byte. A buffer would also take the commands after "quit" or "kill", which the next
+// process must read.
 bool readLine(std::string& line) {
     line.clear();
     char next = 0;
@@ -25,14 +27,15 @@ bool readLine(std::string& line) {
     return !line.empty();
 }
 
-// True for "quit" and "kill", also with spaces before them or a carriage return after them.
+// Returns true if the command is "quit" or "kill". Ignores spaces before the command and a carriage return after it.
 bool asksToBeginAnew(const std::string& line) {
     std::string word;
     std::istringstream(line) >> word;
     return word == "quit" || word == "kill";
 }
 
-// Replaces the whole process, so that nothing of the old game survives and a killed game cannot clean up.
+// Starts this program again in the same process, so that the next game begins without the global state of the previous game. A
+// killed game cannot save anything, because its destructors do not run.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;
@@ -54,12 +57,13 @@ bool asksToBeginAnew(const std::string& line) {
 
 } // namespace
 
-// Reads commands from standard input. Commands that set up the game may also be given as arguments, one command per argument.
+// The test driver. Plays the game by commands from standard input, one command per line. Commands that prepare or start the game
+// can also be given as arguments, one command per argument.
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // By default, a run has its own storage folder and never touches the player's folder. After a restart, the game finds its
-    // folder again, because the process id stays the same.
+    // By default, each driver has its own storage folder, so that it does not change the saved progress of the real game. After
+    // "quit" or "kill", the next game uses the same folder, because the process id stays the same.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 
@@ -68,7 +72,9 @@ int main(int count, char** arguments) {
     try {
         std::vector<std::string> given(arguments + 1, arguments + count);
         if (std::ranges::find(given, "--help") != given.end()) {
-            std::cout << "drive [--servers FILE] [COMMAND...]\nCommands, which can also be given on standard input:\n"
+            std::cout << "drive [--servers FILE] [COMMAND...]\n"
+                         "Plays the game by commands from standard input, one command per line. Commands that prepare or start\n"
+                         "the game can also be given as arguments, such as 'lang de'. These are all commands:\n\n"
                       << console.answer("help");
             return 0;
         }
