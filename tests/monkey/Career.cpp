@@ -19,8 +19,9 @@ namespace {
 
 using rt::Value;
 
-// Reserves the world's port between two runs, because the device remembers addresses that contain it. The world can still use
-// the port, because this socket never listens.
+// Reserves a port for the simulated servers of all runs, and returns its number. All runs must use the same port, because the
+// game stores addresses that contain the port. The simulated servers can use the reserved port, because `holder` never listens on
+// it.
 int holdPort(int holder) {
     const int yes = 1;
     setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -34,7 +35,7 @@ void tellStackAtTheEnd() {
     for (const int fatal : {SIGSEGV, SIGABRT, SIGFPE, SIGVTALRM}) {
         struct sigaction action {};
         sigaction(fatal, nullptr, &action);
-        if (action.sa_handler != SIG_DFL) continue; // keep the sanitizers' handlers, which report more
+        if (action.sa_handler != SIG_DFL) continue; // keep the handlers of sanitizers, because they print more details
         action.sa_flags = int(SA_RESETHAND | SA_NODEFER);
         action.sa_handler = [](int signal) {
             void* frames[40];
@@ -67,7 +68,7 @@ pid_t Career::beginRun() {
     std::filesystem::remove(folder_ + "/memory.json");
     std::fflush(nullptr);
     const pid_t process = fork();
-    if (process < 0) throw std::runtime_error("no process can be started");
+    if (process < 0) throw std::runtime_error("cannot start another process");
     if (process == 0) run();
     return process;
 }
@@ -87,10 +88,10 @@ bool Career::endRun(int status) {
         memory_ = *left;
         find_ = memory_["find"].text();
     } else if (!WIFSIGNALED(status)) {
-        find_ = fmt::format("a crash: exit code {}", WEXITSTATUS(status));
+        find_ = fmt::format("the game has crashed with the exit code {}", WEXITSTATUS(status));
     } else {
-        find_ =
-            WTERMSIG(status) == SIGVTALRM ? "a frame that does not end" : fmt::format("a crash: {}", strsignal(WTERMSIG(status)));
+        find_ = WTERMSIG(status) == SIGVTALRM ? "a frame never ends"
+                                              : fmt::format("the game has crashed: {}", strsignal(WTERMSIG(status)));
     }
     return find_.empty() && memory_["seconds"].number() < seconds_;
 }

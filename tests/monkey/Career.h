@@ -7,8 +7,9 @@
 
 namespace monkey {
 
-// Plays the game with one seed: several runs on the same device, each in its own process. A folder passes data from run to
-// run. It is kept if a bug was found.
+// Plays the game with one seed. This includes several runs of the game on the same simulated device, and each run has its own
+// process. The files in `folder` pass data from one run to the next. The destructor deletes this folder, unless a bug was found
+// or `shots` is true.
 class Career {
 public:
     Career(int seed, double seconds, bool shots);
@@ -16,11 +17,11 @@ public:
     Career(const Career&) = delete;
 
     pid_t beginRun();
-    bool endRun(int status); // takes the exit status of the process; true if another run follows
+    bool endRun(int status); // `status` is the exit status of the run's process; returns true if another run must follow
 
     int seed() const { return seed_; }
     const rt::Value& memory() const { return memory_; }
-    const std::string& find() const { return find_; } // the bug that was found; empty: none
+    const std::string& find() const { return find_; } // describes the bug that was found; empty: no bug was found
     std::string lastDeeds() const;
     const std::string& folder() const { return folder_; }
 

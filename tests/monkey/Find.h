@@ -4,7 +4,7 @@
 
 namespace monkey {
 
-// A bug found in the game. Throwing it ends the play with this seed.
+// Thrown when the monkey has found a bug. The message describes the bug. The game with this seed then ends.
 struct Find : std::runtime_error {
     using runtime_error::runtime_error;
 };

@@ -24,14 +24,15 @@ constexpr double firstDay = 1'780'000'000, day = 86'400;
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
-// levels with lessons, bosses or gates, and the last one
+// Levels with lessons or bosses, levels next to a road block, and the last level. They are chosen more often than other levels.
 constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60, 75, 90, 105, 120};
-constexpr int purses[] = {0, 30, 200, 1000, 5000};
-constexpr int circles[] = {0, 3, 12, 40}; // numbers of friends
+constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
+constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
 
-constexpr const char* livesLostElsewhere = "lives lost elsewhere"; // key in `memory_`; removed when the device knows about it
+// This member of `memory_` exists while hasLostLivesElsewhere() is true.
+constexpr const char* livesLostElsewhere = "lives lost elsewhere";
 
-// After these errors, the game does not let the player continue.
+// After these error responses, the player cannot play on until the game is restarted.
 constexpr const char* refusals[] = {R"({"error": "invalid_game_version"})",
                                     R"({"error": {"error_message": "The garden is closed for the night."}})"};
 constexpr const char* refusedCommands[] = {"auth", "check_mail_in", "level_top", "new_game", "end_game", "buy_booster"};
@@ -41,8 +42,8 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
-// Rare data that the world never sends by itself. bringNews() chooses one entry, and the next command that calls tellRarity()
-// returns it.
+// Data that a real server sends only rarely, and the simulated servers never send by themselves. bringNews() chooses one of these
+// records, and tellRarity() adds the record to the response to one of the game's next commands.
 constexpr const char* rarities[] = {
     R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
     R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",
@@ -234,7 +235,7 @@ std::string Habitat::changeMinds(rt::Random& chance) {
     driver.devices.billing->answers.set("buy", store);
     driver.devices.social->answers.set("login", login);
     for (const char* const name : {"authorize", "share"}) driver.devices.web->answers.set(name, page);
-    return fmt::format("minds store {}, login {}, pages {}", store, login, page);
+    return fmt::format("player's answers: store {}, login {}, web pages {}", store, login, page);
 }
 
 } // namespace monkey

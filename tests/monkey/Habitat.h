@@ -8,32 +8,34 @@
 
 namespace monkey {
 
-// The device and the world of one run. The seed determines the player's language, screen, level, gold and network.
+// The simulated device and the simulated servers (the "world") during one run of the game. The seed determines the player's
+// language, screen size, level, gold and social network.
 class Habitat {
 public:
     Habitat(int seed, const std::string& folder, rt::Value memory);
-    void keep(); // saves the state in `memory` for the next run
+    void keep(); // must be called at the end of a run; saves in `memory` what the next run needs
 
-    // Each of these functions returns a description of what it did.
+    // Each of these functions makes a random change. They return a description of the change for the diary.
     std::string turnScreen(rt::Random& chance);
-    std::string spoilWorld(rt::Random& chance);
-    std::string bringNews(rt::Random& chance);
-    std::string refuse(rt::Random& chance);      // makes the server refuse one command for the rest of this run
-    std::string changeMinds(rt::Random& chance); // changes how the player answers in the store, on login pages and in posts
+    std::string spoilWorld(rt::Random& chance);  // makes one or all servers fail or respond late, until mendWorld() is called
+    std::string bringNews(rt::Random& chance);   // changes the servers' data; for example, a friend sends the player a life
+    std::string refuse(rt::Random& chance);      // makes the game server refuse one command for the rest of this run
+    std::string changeMinds(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void mendWorld();
 
-    // Advances the game by one frame. Waits for pending responses first, so that the speed of the machine does not matter. If
-    // the world lags, it does not wait.
+    // Advances the game by one frame. Waits for pending responses first, so that the result does not depend on the speed of the
+    // machine. Does not wait if lags() is true.
     void frame();
-    bool lags() const { return lag_.has_value(); }
-    bool spoiled() const { return spoiled_; }
-    bool everSpoiled() const { return everSpoiled_; }
-    bool refuses() const { return refuses_; }
+    bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until mendWorld() is called
+    bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
+    bool everSpoiled() const { return everSpoiled_; } // true if the servers have failed or responded late in this run
+    bool refuses() const { return refuses_; }         // true if refuse() has been called
     bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
 
-    // true if the account has lost lives and the device does not know it yet
+    // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // `lives`: the number in the device's save. If it is no higher than at the server, the device knows about the loss.
+    // Must be called with the number of lives in this device's save. If the server's account has at least as many lives, this
+    // device knows about all losses.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;
@@ -44,15 +46,15 @@ private:
 
     rt::Value memory_;
     world::Player player_;
-    // `loggedIn_`: the player is logged in at the first start; `shipped_`: the game uses its built-in settings and no world
-    bool loggedIn_ = false, shipped_ = false;
+    bool loggedIn_ = false; // true if the player is logged in when the game starts for the first time
+    bool shipped_ = false;  // true if the game uses its own server settings and not the simulated servers
     bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
-    // held while the world lags: the world cannot answer until the lock is released
+    // Locks the simulated servers while lags() is true. They cannot respond until this lock is released.
     std::optional<std::unique_lock<std::recursive_mutex>> lag_;
 };
 
 template <class List>
-const auto& anyOf(rt::Random& chance, const List& list) {
+const auto& anyOf(rt::Random& chance, const List& list) { // returns a random element
     return *std::next(std::begin(list), chance.below(int(std::size(list))));
 }
 

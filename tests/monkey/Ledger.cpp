@@ -25,8 +25,8 @@ using rt::Value;
 
 constexpr double longestLateNews = 60, afterthought = 5; // seconds
 
-// Windows with a button that takes gold immediately. In all other windows, such a button first opens PurchaseProofPopUp, which
-// asks for confirmation.
+// Windows in which the player can spend gold with a single tap. All other windows first open PurchaseProofPopUp, which asks the
+// player for confirmation.
 constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "NoMoreLivesDialog",
                                       "LevelFailedLastChanceDialog",
@@ -37,10 +37,12 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "MinerRules",
                                       "mini-game"};
 
-// What the player owns, by name, as numbers that should not fall. For an amulet, the number is the time when it ends.
+// Returns everything that the player owns, as a record of numbers. A number may only decrease for a valid reason, see mayFall().
+// The number of an amulet is the time when the amulet expires.
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // Until the account is known, the save contains a new player's gold, lives and free boosters. They do not count as owned.
+    // If the game does not know the player's account yet, the save contains the gold, lives and free boosters of a new player.
+    // The player does not own these.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -62,7 +64,8 @@ Value possessions(const Value& save) {
     return owned;
 }
 
-// The gold in this product without the bonus of a sale; 0 for a spin of the wheel.
+// Returns how much gold the player gets for this product, without the bonus of a sale. Returns 0 for a spin of the wheel of
+// fortune.
 int goldOf(const std::string& product) {
     return product.ends_with("wheel") ? 0
                                       : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
@@ -74,11 +77,12 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // Compares with the time of the previous call, not with `now`, because the deed between the two calls may have taken long.
+    // Compare `last_` with the time of the previous call, and not with `now`. The monkey may have waited for a long time between
+    // the two calls, and the loss may have happened at the beginning of this time.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
-// Counts the starts of levels. No start is missed, because each start shows the loading screen.
+// Counts how often a level starts. This function recognises a start by the loading screen, which is shown for several frames.
 void Ledger::followStarts() {
     const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
     if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
@@ -105,8 +109,8 @@ void Ledger::noteOccasions() {
     if (!toStart_) livesDue_ = 0;
 }
 
-// Adds paid orders to the buyer's gold. Unless the world fails, every order must be delivered soon, also one from an earlier
-// run.
+// When the game has finished a paid order, adds the gold of this order to what the buyer must own. Unless the simulated servers
+// have failed, the game must finish every order soon, even if the player paid in an earlier run.
 void Ledger::checkOrders() {
     const auto locked = habitat_.world.lock();
     Value buyers = memory_["orders"];
@@ -118,11 +122,12 @@ void Ledger::checkOrders() {
         } else if (buyers[id].isText()) {
             if (Value owned = memory_["owned"][buyers[id].text()]; owned.has("gold"))
                 owned.set("gold", owned["gold"].integer() + goldOf(order["product_id"].text()));
-            buyers.set(id, true); // true: already added
+            buyers.set(id, true); // the gold of this order has been added
         }
     }
     if (waiting.empty() || habitat_.everSpoiled() || !Display::isMap()) lastExcuseForOrder_ = now_;
-    if (now_ - lastExcuseForOrder_ > longestLateNews) throw Find("a loss: " + waiting + " is paid and not delivered");
+    if (now_ - lastExcuseForOrder_ > longestLateNews)
+        throw Find("the player has paid for the order " + waiting + ", but has not received the gold");
 }
 
 void Ledger::checkPossessions() {
@@ -130,7 +135,8 @@ void Ledger::checkPossessions() {
     const Value before = memory_["owned"][who], save = rt::stores().open("as/" + who), owned = possessions(save);
     for (const auto& [what, had] : before.members())
         if (const int has = owned[what].integer(); has < had.integer() && !mayFall(what, had.integer(), has))
-            throw Find(fmt::format("a loss: {} of \"{}\" should be {} and is {}", what, who, had.integer(), has));
+            throw Find(
+                fmt::format("lost progress on the network \"{}\": {} should be {}, but is {}", who, what, had.integer(), has));
     memory_["owned"].set(who, owned);
 
     const Value user = save["user"];
@@ -138,11 +144,12 @@ void Ledger::checkPossessions() {
     const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
     if (shown || !Display::isMap()) lastShownRight_ = now_;
     if (now_ - lastShownRight_ > longestLateNews)
-        throw Find(
-            fmt::format("a map that does not show the save: level {}, gold {}", user["level"].text(), user["coins"].text()));
+        throw Find(fmt::format("the map does not show the saved progress: level {}, gold {}", user["level"].text(),
+                               user["coins"].text()));
 }
 
-// True if there is a valid reason for this loss. Levels, scores, passed quests and the limit of lives must never fall.
+// Returns true if there is a valid reason for this loss. The player's level, scores, passed quests and maximum number of lives
+// must never decrease.
 bool Ledger::mayFall(const std::string& what, int from, int to) {
     if (what == "gold") return bool(toPay_);
     if (what.starts_with("item")) return bool(toUse_);
@@ -153,7 +160,8 @@ bool Ledger::mayFall(const std::string& what, int from, int to) {
     return livesDue_ >= 0;
 }
 
-// Checks that each win is saved for the player who started the level, even after a login or a kill.
+// Checks that the game saves each won level for the player who has started the level, even if this player has logged out or the
+// game was killed in the meantime.
 void Ledger::checkWin() {
     const std::string who = PellSocApi::network();
     if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
@@ -161,11 +169,11 @@ void Ledger::checkWin() {
     const Value won = memory_["wins"][who];
     if (!won.exists() || habitat_.lags() || memory_["owned"][who].has("score " + won.text())) lastExcuseForWin_ = now_;
     if (now_ - lastExcuseForWin_ > longestLateNews)
-        throw Find(fmt::format("a loss: the win of level {} by \"{}\"", won.text(), who));
+        throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If responses are pending, the next run may still lose what the requests cost. So the ledger stops tracking everything that
-// may fall.
+// If server responses are pending at the end of this run, the game may only save the cost of these requests in the next run. The
+// ledger therefore forgets everything that the player may have spent.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -5,21 +5,22 @@
 
 namespace monkey {
 
-// Tracks what the player owns on each network, across restarts. Throws a Find if the save contains less than it should.
+// Remembers what the player owns on each social network, even after a restart of the game. Throws a Find if the player has lost
+// something without a valid reason.
 class Ledger {
 public:
     Ledger(Habitat& habitat, rt::Value memory) : habitat_(habitat), memory_(std::move(memory)) {}
 
     void followStarts();    // must be called in each frame
-    void check(double now); // `now`: seconds in the foreground
-    void keep();            // saves the state in `memory` for the next run
+    void check(double now); // `now`: seconds since the start of this run, without the time in the background
+    void keep();            // must be called at the end of a run; saves in `memory` what the next run needs
 
 private:
-    // A valid reason for a loss, for example an open shop. It stays valid for a few seconds, because payments and used items
-    // show up late in the save.
+    // A valid reason for a loss. For example, the player may lose gold while the shop is open. The reason remains valid for a few
+    // seconds after the shop has closed, because the game saves payments and used items with a delay.
     class Occasion {
     public:
-        void note(bool seen, double now, bool worldLags);
+        void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at the moment
         explicit operator bool() const { return holds_; }
 
     private:
@@ -36,9 +37,9 @@ private:
     Habitat& habitat_;
     rt::Value memory_;
     Occasion toPay_, toUse_, toStart_, toChooseSave_;
-    int livesDue_ = 0; // lives that started levels may still cost
+    int livesDue_ = 0; // number of lives that the player may still lose, because starting a level costs a life
     bool wasStarting_ = false;
-    std::string starter_; // the network on which the last level began
+    std::string starter_; // the social network to which the player was logged in when the last level started
     double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;
 };
 

@@ -12,9 +12,10 @@ namespace monkey {
 namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // seconds between two runs
+constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // possible numbers of seconds between two runs
 
-// Restarts the timeout that detects endless frames. It counts processor time, so a busy machine causes no false alarm.
+// Restarts the timeout that detects a frame that never ends. The timeout counts processor time, because on a busy machine, real
+// time could cause a false alarm.
 void allowAnotherDeed() {
     const itimerval patience{.it_value = {.tv_sec = 120}};
     setitimer(ITIMER_VIRTUAL, &patience, nullptr);
@@ -45,7 +46,7 @@ const Monkey::Deed Monkey::deeds[] = {
     {"bad world",    {0.3,  1,       2,    12},    &Monkey::spoilWorld},
     {"news",         {1,    4,       2,    8},     &Monkey::bringNews},
     {"refusal",      {0.03, 0.1,     0.1,  0.4},   &Monkey::refuse},
-    {"minds",        {0.2,  1,       1,    2},     &Monkey::changeMinds},
+    {"answers",      {0.2,  1,       1,    2},     &Monkey::changeMinds},
     {"kill",         {0.1,  0.3,     0.4,  2},     &Monkey::kill},
     {"quit",         {0,    0.1,     0.1,  0.3},   &Monkey::quit},
 };
@@ -76,7 +77,7 @@ void Monkey::play() {
 
 void Monkey::live() {
     allowAnotherDeed();
-    // The world never fails at the first start, because the game then has to download its pictures.
+    // At the first start, the simulated servers never fail, because the game must be able to download its pictures.
     if (memory_.has("runs") && chance_.chance(0.25)) spoilWorld();
     habitat_.driver.start();
     tell("start as " + memory_["who"].text());

@@ -7,38 +7,42 @@
 
 namespace monkey {
 
-// Plays one run of the game at random. Its mood changes from time to time: Eager plays to win, Curious tries the buttons that
-// it has pressed least, Wild does everything at once, and Unlucky plays in a hurry while the device and the world fail.
+// Plays the game at random, from one start of the game to its end. The monkey's mood determines what it does, and changes from
+// time to time. An eager monkey plays to win. A curious monkey tries buttons that it has rarely pressed. A wild monkey touches
+// and swipes everywhere in quick succession. An unlucky monkey is often interrupted, and the simulated servers often fail.
 class Monkey {
 public:
     struct Task {
         int seed = 1;
-        double seconds = 0; // of all runs together
+        double seconds = 0; // game time for all runs together
         std::string folder;
-        bool shots = false;
+        bool shots = false; // true: save screenshots
     };
 
+    // `memory` contains everything that the next run needs to know. play() changes it.
     Monkey(Task task, rt::Value memory);
-    void play(); // returns when the game has ended or is to be killed; a bug that was found is then in `memory`
+    // Returns when the game has ended or when the caller must kill the process. If the monkey has found a bug, `memory` then has
+    // a member `find`, which describes the bug.
+    void play();
 
 private:
     enum Mood { Eager, Curious, Wild, Unlucky, Moods };
     struct Deed {
         const char* name;
         double weights[Moods];
-        bool (Monkey::*attempt)(); // false if the deed is not possible now
+        bool (Monkey::*attempt)(); // returns false if the monkey cannot do this now
     };
     static const Deed deeds[];
 
     void live();
     void doSomething();
     void noteWindows();
-    void tell(const std::string& deed); // writes to the diary; must be called before the deed, because the game may crash
+    void tell(const std::string& deed); // writes a line to diary.txt; call it before the deed, because the game may crash
     void pass(double seconds);
     void drag(rt::Point from, rt::Point to, int frames);
     rt::Point anywhere();
 
-    // -- Monkey_deeds.cpp
+    // -- Monkey_deeds.cpp: everything that the monkey can do
     bool answerAlert();
     bool move();
     bool tapCell();
@@ -71,7 +75,8 @@ private:
     std::ofstream diary_;
     std::vector<std::string> windows_;
     Mood mood_ = Eager;
-    double now_ = 0, moodEnds_ = 0, worldMends_ = 0; // seconds of this run in the foreground
+    // Times in seconds since the start of this run, without the time that the game has spent in the background.
+    double now_ = 0, moodEnds_ = 0, worldMends_ = 0;
     bool killed_ = false;
 };
 

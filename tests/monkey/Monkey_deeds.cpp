@@ -24,7 +24,8 @@ using namespace hollyfen;
 constexpr int framesOfTap = 3, side = 8;
 constexpr double absences[] = {0.1, 3, 40, 400, 2000, 9000, 86'400}; // seconds
 
-// Removes the digits, so that all levels count as one thing, and so do all friends and all cards.
+// Removes the digits from the name of a button, so that the monkey does not consider the buttons of different levels or friends
+// as different things to try out.
 std::string withoutNumbers(std::string name) {
     std::erase_if(name, [](char each) { return each >= '0' && each <= '9'; });
     return name;
@@ -42,7 +43,7 @@ bool isInLevel() {
 
 } // namespace
 
-// -- fingers
+// -- touches
 
 bool Monkey::answerAlert() {
     const auto buttons = habitat_.driver.devices.desk->alertButtons();
@@ -74,7 +75,7 @@ bool Monkey::move() {
 
 bool Monkey::tapCell() {
     if (!isInLevel()) return false;
-    // most of these moves are not valid
+    // Tap a random cell, or swipe from this cell to the right or down. Most of these swipes are not valid moves.
     const int column = chance_.below(side), row = chance_.below(side), way = chance_.below(5);
     tell(fmt::format("cell {} {} way {}", column, row, way));
     drag(sight::centreOfCell(column, row),
@@ -85,7 +86,7 @@ bool Monkey::tapCell() {
 bool Monkey::openMineCell() {
     if (!sight::hasOpenMines()) return false;
     const BaseCell& cell = MinesweeperManager::engine()->cellAt({double(chance_.below(side)), double(chance_.below(side))});
-    // the monkey cheats to avoid most bombs
+    // The monkey knows where the hidden bombs are, and avoids most of them.
     if (cell.isOpen() || (cell.isBomb() && chance_.chance(mood_ == Eager ? 0.99 : 0.8))) return false;
     tell("mine cell " + cell.getUID());
     const rt::Point place = cell.view().boundsIn(rt::stage()).centre();
@@ -95,13 +96,13 @@ bool Monkey::openMineCell() {
 
 bool Monkey::press() {
     const std::vector<sight::Target> targets = sight::targets();
-    if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // usually waits until there is something to touch
+    if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // usually wait until there is something to press
     std::vector<double> bounds;
     double total = 0;
     for (const sight::Target& target : targets) {
         const double novelty = 1.0 / (1 + memory_["pressed"][withoutNumbers(target.name)].integer());
         const double appeal = mood_ == Eager && leadsToPlay(target.name) ? 5 : mood_ == Wild ? 1 : novelty;
-        // log out rarely, because most windows need a logged-in player
+        // The monkey rarely logs the player out, because most windows need a logged-in player.
         bounds.push_back(total += logsOut(target.name) ? appeal / 30 : appeal);
     }
     const auto& target = targets[std::size_t(std::ranges::lower_bound(bounds, chance_.between(0, total)) - bounds.begin())];
@@ -114,16 +115,16 @@ bool Monkey::press() {
     return true;
 }
 
-// Checks that a level or the shop still opens from the map. A bug may block only a part of the map.
+// Checks that the map still reacts to touches: taps a level or the button of the shop until a window opens.
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;
     const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled() && !sight::isShutOut(); };
     if (!isCalm()) return false;
-    if (GamePanel::instance && GamePanel::instance->onStage()) throw Find("the panel of a level on the map");
+    if (GamePanel::instance && GamePanel::instance->onStage()) throw Find("the map shows the panel of a level");
     const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
     for (int attempt = 0; isCalm(); ++attempt) {
-        if (attempt == tries) throw Find("a map whose " + wanted + " opens nothing");
+        if (attempt == tries) throw Find("nothing opens when the player taps \"" + wanted + "\" on the map");
         const std::vector<sight::Target> targets = sight::targets();
         const auto target =
             std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
@@ -158,7 +159,7 @@ bool Monkey::pinch() {
     return true;
 }
 
-// Holds a second finger on an object while the first finger continues.
+// Holds a second finger on an object while the monkey does something else.
 bool Monkey::holdOn() {
     const std::vector<sight::Target> targets = sight::targets();
     if (targets.empty()) return false;
@@ -213,9 +214,9 @@ bool Monkey::stayAway() {
     return true;
 }
 
-// The device sleeps while the game is in the foreground.
+// Simulates that the device sleeps while the game is in the foreground.
 bool Monkey::sleep() {
-    constexpr double shortest = 11; // seconds; the game would treat a shorter sleep as a slow frame
+    constexpr double shortest = 11; // seconds; the game cannot distinguish a shorter sleep from a slow frame
     const double seconds = shortest + anyOf(chance_, absences);
     tell(fmt::format("asleep for {} s", seconds));
     rt::app().step(false, rt::ticks(seconds));
@@ -240,7 +241,7 @@ bool Monkey::quit() {
     return true;
 }
 
-// -- the world
+// -- the simulated servers
 
 bool Monkey::spoilWorld() {
     tell(habitat_.spoilWorld(chance_));

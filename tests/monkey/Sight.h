@@ -8,20 +8,21 @@
 namespace monkey::sight {
 
 bool isLoading();
-bool isShutOut();                   // true if a server error or a required update blocks the player
-std::vector<std::string> windows(); // the screen, then the class names of the windows above it
-std::string scene();                // the same as one text
+bool isShutOut();                   // true if the player cannot play on, because of a server error or a required update
+std::vector<std::string> windows(); // returns the name of the screen, followed by the class names of all open windows
+std::string scene();                // returns the result of windows() as one text
 
-bool hasOpenField();                                               // true if a level accepts input and no window covers it
-bool hasOpenMines();                                               // the same for the mini-game
-rt::Point centreOfCell(int column, int row);                       // a cell of the level
-std::optional<rt::Point> placeOf(const rt::DisplayObject& object); // a point where the player can touch the object
+bool hasOpenField();                         // true if the player can make a move in a level
+bool hasOpenMines();                         // true if the player can open a cell in the mini-game
+rt::Point centreOfCell(int column, int row); // returns the position of a cell of the level, in pixels of the screen
+// Returns a point where the player can touch this object. Empty: the object cannot be touched.
+std::optional<rt::Point> placeOf(const rt::DisplayObject& object);
 
 struct Target {
-    std::string name; // includes the name of its window
+    std::string name; // the path from the window to the object, such as "ShopDialog/btnClose"
     rt::Point place;
     bool isButton = false;
 };
-std::vector<Target> targets(); // everything that the player can touch, except for the pieces
+std::vector<Target> targets(); // returns everything that the player can touch, except for the pieces of a level
 
 } // namespace monkey::sight

@@ -19,26 +19,25 @@ namespace {
 
 using namespace hollyfen;
 
-// Seconds.
-constexpr double worryingSilence = 5, longestSilence = 180; // a won level may play on by itself for two minutes
+// Limits in seconds. The field of a won level may ignore touches for two minutes, so `longestSilence` must be longer.
+constexpr double worryingSilence = 5, longestSilence = 180;
 constexpr double longestSameView = 400;
 
-// Errors that the game is expected to log when the world fails.
+// Errors that the game may write to its log if the simulated servers have failed.
 constexpr std::string_view complaints[] = {
     "[ServerLoader] failed",
     "[Connection] the server answered with an error",
     "[Connection] COMMAND_END_GAME Error",
     "FriendRequest ERROR",
     "MMConnect::onComplete error",
-    "OkConnect::onComplete error",
     "[AssetsLoader] A request failed",
     "[AssetsLoader] The configuration is damaged",
     "[AssetsLoader] The host's file list is damaged",
     "ошибка загрузки",
-    "ошибка создания авок друзей", // the top list was loaded, but not the friends
+    "ошибка создания авок друзей", // logged if the game knows a friend's score, but has not loaded the friend
 };
 
-// Removes the digits, so that similar lines are counted together.
+// Shortens a line of the log and removes its digits, so that similar lines are counted together.
 std::string kindOf(std::string line) {
     constexpr std::size_t longest = 70;
     std::erase_if(line, [](char each) { return each >= '0' && each <= '9'; });
@@ -61,17 +60,17 @@ void Watch::readLog() {
     for (std::string line; std::getline(log, line);) {
         logRead_ += std::ssize(line) + 1;
         const std::string message = line.substr(line.find(' ') + 1);
-        if (message.starts_with("W: No text named") && !habitat_.everSpoiled()) throw Find("a missing text: " + line);
-        if (message.starts_with("W: Atlas") && !habitat_.everSpoiled()) throw Find("a missing picture: " + line);
+        if (message.starts_with("W: No text named") && !habitat_.everSpoiled()) throw Find("a text is missing: " + line);
+        if (message.starts_with("W: Atlas") && !habitat_.everSpoiled()) throw Find("a picture is missing: " + line);
         if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
         if (!message.starts_with("E:")) continue;
-        if (message.starts_with("E: Time parse level:")) continue; // a measurement, which the game writes as an error
         const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
-        if (!std::ranges::any_of(complaints, isMeant) || !habitat_.everSpoiled()) throw Find("an error line: " + line);
+        if (!std::ranges::any_of(complaints, isMeant) || !habitat_.everSpoiled())
+            throw Find("the game has logged an error: " + line);
     }
 }
 
-// -- answers
+// -- reactions to touches
 
 bool Watch::isWorried() const { return now_ - lastAwaited_ > worryingSilence; }
 
@@ -93,9 +92,10 @@ void Watch::checkAnswers() {
     if (LevelPlayer::hasLevel()) view += LevelPlayer().picture();
     if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::engine()->openedCell());
     if (std::exchange(view_, view) != view) lastChange_ = now_;
-    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_; // checked rarely, because it is slow
-    if (now_ - lastAwaited_ > longestSilence) throw Find("a screen that takes no touches: " + sight::scene());
-    if (now_ - lastChange_ > longestSameView) throw Find("a screen that nothing changes: " + sight::scene());
+    // Do not call awaitsPlayer() every time, because it is slow.
+    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_;
+    if (now_ - lastAwaited_ > longestSilence) throw Find("the screen does not react to touches: " + sight::scene());
+    if (now_ - lastChange_ > longestSameView) throw Find("the screen stays the same whatever the player does: " + sight::scene());
 }
 
 } // namespace monkey

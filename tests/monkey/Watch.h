@@ -4,19 +4,19 @@
 
 namespace monkey {
 
-// Checks the game after each deed. Throws a Find if there is an error in the log, a screen that no longer responds, or a loss
-// (see Ledger).
+// Looks for bugs after everything that the monkey does. Throws a Find if the log contains an error, if the screen no longer
+// reacts to touches, or if the player has lost something (see Ledger).
 class Watch {
 public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}
 
     void glance() { ledger_.followStarts(); } // must be called in each frame
-    void look(double now);                    // `now`: seconds in the foreground
+    void look(double now);                    // `now`: seconds since the start of this run, without the time in the background
     void readLog();
-    void keep() { ledger_.keep(); } // saves the state in `memory` for the next run
+    void keep() { ledger_.keep(); } // must be called at the end of a run; saves in `memory` what the next run needs
 
-    // True if the game has accepted no input for suspiciously long. The monkey then uses no keys, screen turns or kills,
-    // because they could hide the bug.
+    // Returns true if the game has not accepted any input for several seconds, which may be a bug. The monkey must then only
+    // touch the screen. Keys, a rotation of the screen or a restart could hide the bug.
     bool isWorried() const;
 
 private:

@@ -11,8 +11,12 @@ namespace {
 using monkey::Career;
 
 constexpr const char* usage = R"(monkey [--seed FIRST] [--seeds COUNT] [--minutes N] [--jobs N] [--shots 1]
-Plays N minutes of game time with each seed, and fails when it finds something. With shots it keeps its folder, with a picture of
-each kind of window and of the find.
+Plays the game at random to find bugs. See tests/monkey/README.md.
+  --seed FIRST   the seed of the first game; the next games use the seeds after it (default: 1)
+  --seeds COUNT  the number of games (default: 1)
+  --minutes N    how long each game is played, in game time (default: 30)
+  --jobs N       how many games are played at the same time (default: 1)
+  --shots 1      save a screenshot of each kind of window and of each bug, and keep the folder of each game
 )";
 
 class Report {
@@ -24,11 +28,11 @@ public:
             for (const rt::Value counts = memory[name]; const auto& [what, count] : counts.members())
                 tally[what] += count.integer();
         if (career.find().empty()) {
-            fmt::print("seed {}: nothing found in {} runs of {}\n", career.seed(), memory["runs"].integer(),
+            fmt::print("seed {}: no bug found in {} runs, played by {}\n", career.seed(), memory["runs"].integer(),
                        memory["who"].text());
         } else {
             ++finds_;
-            fmt::print("seed {}: FOUND {}\n{}    again: monkey --seed {} --minutes {}    what is left: {}\n", career.seed(),
+            fmt::print("seed {}: BUG: {}\n{}    to repeat: monkey --seed {} --minutes {}    details: {}\n", career.seed(),
                        career.find(), career.lastDeeds(), career.seed(), minutes, career.folder());
         }
         std::fflush(stdout);
@@ -39,7 +43,7 @@ public:
             for (const auto& [what, count] : tally) fmt::print(" {} {},", what, count);
             fmt::print("\n");
         }
-        fmt::print("\n{:.2f} hours of game time, {} finds\n", seconds_ / 3600, finds_);
+        fmt::print("\n{:.2f} hours of game time, {} bugs found\n", seconds_ / 3600, finds_);
         return finds_ == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
     }
 
