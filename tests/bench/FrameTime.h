@@ -18,14 +18,16 @@ inline double processorMilliseconds(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// In milliseconds. `own` hardly changes on a busy machine.
+// How long a frame took, in milliseconds. If the machine is busy with other programs, `whole` gets longer, but `own` hardly
+// changes.
 struct FrameTime {
     double whole; // real time until the last pixel is drawn
     double own;   // processor time of the game's own thread
 };
 using FrameTimes = std::vector<FrameTime>;
 
-// Measures an action of the player and the next frame. Draws like the game's loop: only if something has changed.
+// Measures how long an action of the player and the next frame take. Like the game, draws the frame only if something has
+// changed.
 template <class Deed>
 FrameTime timeFrameAfter(const Deed& deed) {
     const auto start = std::chrono::steady_clock::now();

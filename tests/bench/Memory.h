@@ -4,7 +4,7 @@
 #include <malloc.h>
 #include <unistd.h>
 
-// The memory of this process. It includes textures, because the benchmarks use software rendering.
+// Returns how much memory this process uses. This includes textures, because the benchmarks use software rendering.
 inline double megabytesInUse() {
     malloc_trim(0);
     long pages = 0, resident = 0;

@@ -18,7 +18,7 @@
 
 namespace hollyfen {
 
-// Runs the real game with a logged-in player and opens the map.
+// Runs the whole game with simulated servers. arrive() logs the player in and opens the map.
 struct OnTheMap {
     world::World world;
     drive::Driver driver;
@@ -28,7 +28,7 @@ struct OnTheMap {
         std::filesystem::remove_all(driver.options.storage);
     }
 
-    bool arrive(const world::Player& player, int width = 1080, int height = 1920) {
+    bool arrive(const world::Player& player, int width = 1080, int height = 1920) { // returns true if the map has opened
         world::connect(world, driver.devices);
         world::join(world, player);
         world::openFacebookSession(world);

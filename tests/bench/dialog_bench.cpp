@@ -8,7 +8,8 @@ using namespace rt;
 
 namespace {
 
-// Draws every class once, with all its frames, as the game does when it builds a screen.
+// Draws all frames of this layout and of the layouts inside it, as the game does when it opens a dialog. Each layout is drawn
+// once.
 void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
     if (!drawn.insert(layout.classPath()).second) return;
     for (int frame = 0; frame < layout.frameCount(); ++frame) {
@@ -27,9 +28,9 @@ void openingASmallDialog(benchmark::State& state) {
         if (const LayoutPtr layout = loadLayout("NotificationDialog"))
             drawClasses(*layout, drawn);
         else
-            state.SkipWithError("build the assets first");
+            state.SkipWithError("build the target \"assets\" first");
     }
-    state.SetLabel("promised: well under 100 ms");
+    state.SetLabel("required: much less than 100 ms");
 }
 BENCHMARK(openingASmallDialog)->Unit(benchmark::kMillisecond);
 

@@ -9,7 +9,7 @@ using namespace rt;
 
 namespace {
 
-// Runs the runtime in stepped time without drawing.
+// Starts the runtime without graphics. The time only advances in App::step() and App::pass().
 struct Stepped {
     Stepped() {
         App::Options options;
@@ -29,14 +29,14 @@ void tenThousandTweens(benchmark::State& state) {
         rt::clock().tween(quads.back().get(), 100'000, Ease::OutQuad).moveTo(500, 800);
     }
     for (auto _ : state) app().step();
-    state.SetLabel("promised: under 1 ms a frame");
+    state.SetLabel("required: less than 1 ms per frame");
 }
 BENCHMARK(tenThousandTweens)->Unit(benchmark::kMillisecond);
 
 void hourOfAnEmptyScene(benchmark::State& state) {
     const Stepped runtime;
     for (auto _ : state) app().pass(3600);
-    state.SetLabel("promised: under 2 s");
+    state.SetLabel("required: less than 2 s");
 }
 BENCHMARK(hourOfAnEmptyScene)->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -23,9 +23,10 @@ namespace {
 
 constexpr int friends = 2000, frames = 600;
 
-// Measures from the login page until the game server has sent the progress of every friend. Nothing is drawn.
+// Finds the slowest frame of a login, from the opening of the login page until the game has loaded the progress of all friends.
+// Nothing is drawn.
 void loginWithTwoThousandFriends(benchmark::State& state) {
-    if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
+    if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
     const auto folder = scratchPath("bench");
     {
         world::World outside;
@@ -55,7 +56,7 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
     }
     Deployment::use({});
     std::filesystem::remove_all(folder);
-    state.SetLabel("promised: no frame above 50 ms");
+    state.SetLabel("required: no frame takes more than 50 ms");
 }
 BENCHMARK(loginWithTwoThousandFriends)->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -9,7 +9,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Plays every level once, frame by frame. `./bench levels` measures how hard the levels are.
+// Measures how fast the game can simulate its levels: a simulated player plays each level once. To measure how difficult the
+// levels are, run `./bench levels`.
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
@@ -29,7 +30,7 @@ void levelsWithoutDrawing(benchmark::State& state) {
     }
     rt::shutDown();
     state.counters["timesRealTime"] = benchmark::Counter(double(frames) / 60, benchmark::Counter::kIsRate);
-    state.SetLabel("promised: 200 times faster than real time");
+    state.SetLabel("required: 200 times as fast as real time");
 }
 BENCHMARK(levelsWithoutDrawing)->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -11,7 +11,7 @@ namespace {
 constexpr int friends = 200;
 constexpr int framesOfSwipe = 30;
 
-// Swipes across the whole map with one finger. Returns the time of each frame until its last pixel is drawn.
+// Swipes with one finger until the map has reached its end. Returns the duration of each frame.
 FrameTimes swipeAcross(bool upwards) {
     FrameTimes frames;
     const rt::Point from{540, upwards ? 400.0 : 1500.0}, way{0, upwards ? 1100.0 : -1100.0};
@@ -29,12 +29,12 @@ FrameTimes swipeAcross(bool upwards) {
 void swipeOverTheWholeMap(benchmark::State& state) {
     OnTheMap game;
     const int lastLevel = world::lastLevel();
-    if (!game.arrive({.level = lastLevel, .friends = friends})) return state.SkipWithError("the player has not come to his map");
+    if (!game.arrive({.level = lastLevel, .friends = friends})) return state.SkipWithError("the map has not opened");
 
     int placed = 0;
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;
     Map::getInstance().initAvatars();
-    swipeAcross(false); // load the friends' photos before measuring, because they stay in memory
+    swipeAcross(false); // before the measurement, load the friends' photos, because they stay in memory
     game.driver.run(5);
     const double before = megabytesInUse();
 
@@ -47,25 +47,25 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     for (const FrameTime& frame : frames) all += frame.whole;
     state.counters["fps"] = 1000 * double(frames.size()) / all;
     state.counters["longestMs"] = longest(frames, &FrameTime::whole);
-    state.counters["MBmore"] = megabytesInUse() - before;
-    state.SetLabel("promised: 60 frames a second, none above 50 ms, no more memory than before");
+    state.counters["addedMB"] = megabytesInUse() - before;
+    state.SetLabel("required: 60 frames per second, no frame takes more than 50 ms, no additional memory");
 }
 BENCHMARK(swipeOverTheWholeMap)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
-// Measures the untouched map in a window of the default size. The threads of the graphics driver count too, because they do
-// the graphics card's work here.
+// Measures how much processor time the game uses while it shows the map and the player does nothing. This includes the threads of
+// the graphics driver, which do the work of the graphics card in this benchmark.
 void mapAtRest(benchmark::State& state) {
     constexpr int seconds = 20;
     OnTheMap game;
     const rt::App::Options window;
     if (!game.arrive({.level = world::lastLevel() / 2, .friends = 30}, window.width, window.height))
-        return state.SkipWithError("the player has not come to his map");
+        return state.SkipWithError("the map has not opened");
     timeFrameAfter([] {});
     const double before = processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     for (auto _ : state)
         for (int frame = 0; frame < seconds * 60; ++frame) timeFrameAfter([] {});
     state.counters["percentOfACore"] = (processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - before) / (seconds * 10);
-    state.SetLabel("promised: 25 % of a core");
+    state.SetLabel("required: at most 25 % of a processor core");
 }
 BENCHMARK(mapAtRest)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -17,11 +17,10 @@ std::string readFile(const std::string& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Loads the largest atlas, as the game does when a level begins. Build the target "assets" first, because it creates the
-// files.
+// Loads the largest atlas, as the game does when a level begins. The target "assets" creates the files of the atlas.
 void loadFieldAtlas(benchmark::State& state) {
     const std::string file = PROJECT_FOLDER + "/build/assets/HD/AtlasCrystalsMainNew";
-    if (readFile(file + ".xml").empty()) return state.SkipWithError("build the assets first");
+    if (readFile(file + ".xml").empty()) return state.SkipWithError("build the target \"assets\" first");
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     for (auto _ : state) {
         const Atlas atlas("field", Texture::fromAstc(readFile(file + ".astc")), readFile(file + ".xml"));
@@ -31,7 +30,7 @@ void loadFieldAtlas(benchmark::State& state) {
 }
 BENCHMARK(loadFieldAtlas)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Changes, lays out and draws an outlined text in each iteration, like a counter whose value changes.
+// Measures how long the game needs to draw a text with an outline after the text has changed, for example the score.
 void drawChangedText(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(1080, 1920);
@@ -50,7 +49,7 @@ BENCHMARK(drawChangedText)->Unit(benchmark::kMillisecond);
 void readLayout(benchmark::State& state) {
     for (auto _ : state) {
         forgetLayouts();
-        if (!loadLayout("NotificationDialog")) return state.SkipWithError("build the assets first");
+        if (!loadLayout("NotificationDialog")) return state.SkipWithError("build the target \"assets\" first");
     }
 }
 BENCHMARK(readLayout)->Unit(benchmark::kMillisecond);

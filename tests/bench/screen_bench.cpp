@@ -21,7 +21,7 @@ rt::Value recordOf(const std::string& level) {
     return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
 }
 
-// Restricts the process to a few processors, to simulate a small computer.
+// Restricts this process to `count` processor cores, to simulate a slower computer.
 struct FewProcessors {
     explicit FewProcessors(int count) {
         sched_getaffinity(0, sizeof all, &all);
@@ -47,9 +47,9 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     rt::renderer().read();
 }
 
-// Measures the main thread's time for one drawn frame of a level: events, tweens, display tree and batches. The graphics
-// driver fills the pixels in its own threads. A draw call is a batch of up to 16 textures; software rendering draws each of
-// its textures separately.
+// Measures how long the main thread needs for one frame of a level that nobody plays. The main thread handles events and
+// animations, and prepares the draw calls. The graphics driver draws the pixels in its own threads, which are not measured. A
+// draw call that uses up to 16 textures counts as one, although software rendering needs a separate draw call for each texture.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
@@ -57,18 +57,18 @@ void levelFrame(benchmark::State& state, const std::string& level) {
     for (auto _ : state) {
         rt::app().step(true);
         state.PauseTiming();
-        glFinish(); // otherwise frames queue up in the driver, which then takes more and more of this thread's time
+        glFinish(); // otherwise unfinished frames would accumulate in the graphics driver and slow down this thread
         state.ResumeTiming();
         mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
     }
-    state.SetLabel(fmt::format("promised: under 3 ms and at most 40 draw calls; {} calls", mostCalls));
+    state.SetLabel(fmt::format("required: less than 3 ms and at most 40 draw calls; measured: {} draw calls", mostCalls));
 }
 BENCHMARK_CAPTURE(levelFrame, 1, "1")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(levelFrame, 15, "15")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(levelFrame, everything, "everything")->Unit(benchmark::kMillisecond);
 
-// Measures each frame until its last pixel is drawn, while the level is played.
-void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
+// Measures each frame until its last pixel is drawn, while a simulated player plays the level.
+void playedLevelUntilDrawn(benchmark::State& state, const std::string& level) {
     const FewProcessors four(4);
     drive::Driver driver;
     openLevel(driver, level);
@@ -81,16 +81,14 @@ void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
     const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.whole > 16.7; });
     state.counters["longestMs"] = longest(frames, &FrameTime::whole);
     state.counters["percentLate"] = 100 * double(late) / double(frames.size());
-    state.SetLabel("promised: on 4 cores 99 of 100 frames under 16.7 ms");
+    state.SetLabel("required: with 4 processor cores, 99 % of all frames take less than 16.7 ms");
 }
-BENCHMARK_CAPTURE(playedLevelToItsPixels, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
-BENCHMARK_CAPTURE(playedLevelToItsPixels, everything, "everything")
-    ->UseRealTime()
-    ->Unit(benchmark::kMillisecond)
-    ->Iterations(600);
-BENCHMARK_CAPTURE(playedLevelToItsPixels, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelUntilDrawn, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelUntilDrawn, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelUntilDrawn, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
-// Checks that everything for the first moves has been created behind the loading screen.
+// Measures the frames of the first moves in a level. They are only fast if the game has loaded everything that these moves need
+// while the loading screen was shown.
 void firstMovesOfALevel(benchmark::State& state) {
     constexpr int moves = 5;
     drive::Driver driver;
@@ -108,7 +106,7 @@ void firstMovesOfALevel(benchmark::State& state) {
         }
     }
     state.counters["longestMs"] = longest(frames, &FrameTime::own);
-    state.SetLabel("promised: no frame above 5 ms of the game's own thread");
+    state.SetLabel("required: the game's thread needs at most 5 ms for each frame");
 }
 BENCHMARK(firstMovesOfALevel)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -21,8 +21,8 @@ constexpr int changes = 50;
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
-// Switches between the map and levels, and every tenth time to the menu, where it also ends. Draws each screen after a few
-// seconds.
+// Opens the map and a level in turn, and every tenth time the main menu. The last screen is also the main menu. Draws each screen
+// a few seconds after it has opened.
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < changes; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
@@ -34,12 +34,12 @@ void changeScreens(drive::Driver& driver) {
         Display::switchScreen(screen, param);
         driver.run(4);
         rt::renderer().draw(rt::stage());
-        rt::renderer().read(); // waits for the drawing to finish, because freed textures are released only then
+        rt::renderer().read(); // wait until the frame is drawn, because the graphics driver releases freed textures only then
     }
 }
 
-// Runs the real game with the assets of this build.
-void memoryOfFiftyScreens(benchmark::State& state) {
+// Measures whether the game uses more and more memory when the player switches between screens.
+void memoryAfterFiftyScreens(benchmark::State& state) {
     const auto folder = scratchPath("bench");
     {
         drive::Driver driver;
@@ -48,17 +48,17 @@ void memoryOfFiftyScreens(benchmark::State& state) {
         driver.options.height = 1920;
         driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
-        if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
+        if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
-        changeScreens(driver); // load everything that stays in memory before measuring
+        changeScreens(driver); // before the measurement, load everything that stays in memory
         const double before = megabytesInUse();
         for (auto _ : state) changeScreens(driver);
-        state.counters["MB"] = before;
-        state.counters["MBmore"] = megabytesInUse() - before;
+        state.counters["usedMB"] = before;
+        state.counters["addedMB"] = megabytesInUse() - before;
     }
     std::filesystem::remove_all(folder);
-    state.SetLabel("promised: no more than before");
+    state.SetLabel("required: no additional memory");
 }
-BENCHMARK(memoryOfFiftyScreens)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(memoryAfterFiftyScreens)->Unit(benchmark::kSecond)->Iterations(1);
 
 } // namespace

@@ -26,8 +26,8 @@ Bitmap vegetable() {
     return picture;
 }
 
-// Draws sprites that alternate between `textures` textures. One texture is like an atlas; several are like a screen of many
-// small pictures.
+// Measures how long it takes to draw 2000 sprites. The argument is the number of textures, which the sprites use in turn. One
+// texture is like an atlas, and 12 textures are like a screen with many separate pictures.
 void sprites(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);
@@ -45,13 +45,13 @@ void sprites(benchmark::State& state) {
     };
     frame(); // the first frame compiles the shaders
     for (auto _ : state) frame();
-    state.SetLabel(std::to_string(renderer().counts().drawCalls) + " calls");
+    state.SetLabel(std::to_string(renderer().counts().drawCalls) + " draw calls");
     stage().clear();
     stopRenderer();
 }
 BENCHMARK(sprites)->Arg(1)->Arg(12)->ArgName("textures")->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Draws the same image with SDL's own renderer, for comparison.
+// For comparison, draws the same sprites with SDL's own renderer.
 void spritesBySdl(benchmark::State& state) {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");

@@ -12,8 +12,9 @@ using namespace hollyfen;
 
 namespace {
 
+// Runs the game in real time until it shows the main menu. The process then ends with the exit code 0.
 [[noreturn]] void playUntilTheMenuIsThere(const std::string& storage) {
-    const drive::Driver player; // only finds objects: the game runs in its own loop
+    const drive::Driver player; // only used to find objects, because the game runs in its own frame loop
     rt::App::Options options;
     options.storage = storage;
     if (!rt::app().start(options)) _exit(1);
@@ -25,7 +26,7 @@ namespace {
     _exit(1);
 }
 
-// Starts the game in its own process, as a player does.
+// Starts the game in a new process. Returns true if the game has shown its main menu.
 bool startGame(const std::string& storage) {
     const pid_t game = fork();
     if (game == 0) playUntilTheMenuIsThere(storage);
@@ -34,13 +35,15 @@ bool startGame(const std::string& storage) {
     return end == 0;
 }
 
+// Measures how long the game takes to start. If `installed` is true, the game has already been started once before the
+// measurement.
 void start(benchmark::State& state, bool installed) {
     const std::string storage = scratchPath("start");
     bool arrived = !installed || startGame(storage);
     for (auto _ : state) arrived = arrived && startGame(storage);
     std::filesystem::remove_all(storage);
-    if (!arrived) state.SkipWithError("the menu has not come");
-    state.SetLabel(installed ? "promised: 2.4 s, of which the logo takes 1.5" : "promised: 4.5 s");
+    if (!arrived) state.SkipWithError("the main menu has not appeared");
+    state.SetLabel(installed ? "required: at most 2.4 s, including 1.5 s for the logo" : "required: at most 4.5 s");
 }
 BENCHMARK_CAPTURE(start, first, false)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK_CAPTURE(start, second, true)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);

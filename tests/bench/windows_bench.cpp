@@ -25,30 +25,31 @@ bool arrive(OnTheMap& game) {
     return true;
 }
 
-// Measures every frame from opening the window until it has stopped moving.
+// Opens a window and measures each frame until the window has stopped moving.
 FrameTimes open(const gallery::Window& window) {
-    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // draw the map without a window first
+    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // first draw the map without the window
     FrameTimes frames{timeFrameAfter(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAll(); // some windows need the server's response
+        rt::mailbox::awaitAll(); // some windows need a response from the server
         frames.push_back(timeFrameAfter([] {}));
     }
     return frames;
 }
 
 // Opens each window `times` times and measures only the last time.
-void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* promise) {
+void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* required) {
     OnTheMap game;
-    if (!arrive(game)) return state.SkipWithError("the player has not come to his map");
+    if (!arrive(game)) return state.SkipWithError("the map has not opened");
     std::vector<std::pair<double, std::string_view>> longestOfEach;
     for (auto _ : state) {
         for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()}) {
             for (const gallery::Window& window : group) {
                 for (int opened = 0; opened < times; ++opened) {
                     const FrameTimes frames = open(window);
-                    const bool came = !Dialog::createdDialogs().empty(); // some windows appear only once
+                    const bool came = !Dialog::createdDialogs().empty(); // false for some windows if they are opened again
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
-                    if (!came && opened == 0) state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
+                    if (!came && opened == 0)
+                        state.SkipWithError(fmt::format("the window {} has not opened", window.name).c_str());
                     if (came && opened == times - 1) longestOfEach.emplace_back(longest(frames, time), window.name);
                 }
             }
@@ -58,16 +59,18 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
     state.counters["windows"] = double(longestOfEach.size());
     state.counters["longestMs"] = longestOfEach.front().first;
     std::string slowest;
-    for (const auto& [most, name] : std::span(longestOfEach).first(3)) slowest += fmt::format(", {} {:.1f}", name, most);
-    state.SetLabel(fmt::format("promised: {}; the slowest{}", promise, slowest));
+    for (const auto& [most, name] : std::span(longestOfEach).first(3)) slowest += fmt::format(" {} {:.1f} ms", name, most);
+    state.SetLabel(fmt::format("required: {}; slowest windows:{}", required, slowest));
 }
 
-// Measures the first opening of each window.
-void openingEveryWindow(benchmark::State& state) { openEveryWindow(state, 1, &FrameTime::whole, "no frame above 50 ms"); }
+// Measures how long each window takes to open for the first time.
+void openingEveryWindow(benchmark::State& state) {
+    openEveryWindow(state, 1, &FrameTime::whole, "no frame takes more than 50 ms");
+}
 BENCHMARK(openingEveryWindow)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 void openingEveryWindowAgain(benchmark::State& state) {
-    openEveryWindow(state, 2, &FrameTime::own, "no frame above 8 ms of the game's own thread");
+    openEveryWindow(state, 2, &FrameTime::own, "the game's thread needs at most 8 ms for each frame");
 }
 BENCHMARK(openingEveryWindowAgain)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

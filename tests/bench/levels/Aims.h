@@ -5,15 +5,16 @@
 
 namespace levelbench {
 
-// The intended difficulty of a level: one line of aims.txt.
+// How difficult a level should be. Each line of aims.txt describes one level.
 struct Aim {
     std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
     int wins = 70;                 // percentage of games that the simple player should win
 
+    // The lowest and highest percentage of won games that are acceptable for this kind of level.
     int least() const { return kind == "lesson" ? 90 : kind == "ordinary" ? 55 : 30; }
     int most() const { return kind == "lesson" ? 100 : kind == "ordinary" ? 85 : 50; }
 };
 
-std::map<int, Aim> readAims(const std::string& file); // by level
+std::map<int, Aim> readAims(const std::string& file); // returns the aims by level number
 
 } // namespace levelbench

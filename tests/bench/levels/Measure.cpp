@@ -15,10 +15,14 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5; // highest values and step size of a suggested limit
-constexpr int fullScore = 100;                                    // the score for exactly meeting all targets
-constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;       // shares of the wins
-constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;       // percent of the games
+// A suggested limit is at most `mostMoves` moves or `mostSeconds` seconds. A number of seconds is a multiple of `secondsStep`.
+constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5;
+constexpr int fullScore = 100; // the score of a player who collects exactly the required number of items
+// The shares of the won games that should give only one star, and that should give three stars.
+constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;
+// From level 11 on, the simple player must win clearly more often than a player who makes random moves. The difference between
+// their percentages of won games must be at least `leastGainOfAiming`.
+constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
 const char* limitKey(const rt::Value& record) { return isTimed(record) ? "timeLimit" : "moveLimit"; }
@@ -28,7 +32,9 @@ int quantile(std::vector<int> values, double share) {
     return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
 }
 
-// The simulated player ignores the limit. So games with a generous limit show how they would have ended with any smaller one.
+// Finds the number of moves or seconds with which the simple player wins the intended percentage of games. The simple player does
+// not care how many moves are left. So it is enough to play each game once with a high limit: the result shows which lower limits
+// would also have been enough.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
     record.set(limitKey(record), most);
@@ -92,12 +98,13 @@ Measure measure(rt::Value record, const Aim& aim, const Trial& trial) {
 
 std::string complaintAbout(int level, const Measure& measure, const Aim& aim) {
     if (!measure.done) return "the game has crashed";
-    if (measure.hangingSeed) return fmt::format("seed {} hangs", measure.hangingSeed);
+    if (measure.hangingSeed) return fmt::format("the game with the seed {} does not end", measure.hangingSeed);
     if (measure.wins < aim.least()) return "too hard";
     if (measure.wins > aim.most()) return "too easy";
     if (level > 1 && std::abs(measure.threeStars - 100 * threeStarsShare) > 10)
-        return "three stars should go to a fifth of the wins";
-    if (level >= firstAimedLevel && measure.wins - measure.randomWins < leastGainOfAiming) return "aiming does not pay";
+        return "one fifth of the won games should give three stars";
+    if (level >= firstAimedLevel && measure.wins - measure.randomWins < leastGainOfAiming)
+        return "random moves win almost as often as good moves";
     return {};
 }
 

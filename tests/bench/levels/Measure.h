@@ -7,27 +7,30 @@
 
 namespace levelbench {
 
-// The statistics of many games of one level. Contains only plain numbers, because it lies in memory shared between processes.
+// The results of many simulated games of one level. This struct may only contain plain numbers, because a child process writes
+// the results into shared memory.
 struct Measure {
-    bool done = false;
-    int hangingSeed = 0;
-    int limit = 0; // moves or seconds
-    std::array<int, 3> scoreTargets{};
-    double wins = 0, randomWins = 0;      // percent of the games
-    double threeStars = 0;                // percent of the wins
-    double stars = 0;                     // average stars of a win
-    std::array<int, 3> neededQuartiles{}; // moves or seconds that the wins took
-    double finale = 0;                    // average seconds from the last move of a win to its end
-    double timesRealTime = 0;
+    bool done = false;                    // false if the game has crashed
+    int hangingSeed = 0;                  // the seed of a game that did not end; 0: all games have ended
+    int limit = 0;                        // the number of moves or seconds that the player has in this level
+    std::array<int, 3> scoreTargets{};    // the scores for one, two and three stars
+    double wins = 0;                      // percentage of games that the simple player has won
+    double randomWins = 0;                // the same percentage for a player who makes random moves
+    double threeStars = 0;                // percentage of won games that gave three stars
+    double stars = 0;                     // average number of stars in the won games
+    std::array<int, 3> neededQuartiles{}; // quartiles of the number of moves or seconds that the won games took
+    double finale = 0;                    // average number of seconds from the last move to the end of a won game
+    double timesRealTime = 0;             // how many times faster than real time the games were simulated
 };
 
 struct Trial {
-    int seeds = 200;
-    // choose a limit or score targets that meet the aim, and measure with them
-    bool choosesLimit = false, choosesScores = false;
+    int seeds = 200;            // number of simulated games
+    bool choosesLimit = false;  // true: find a number of moves or seconds with which the level is as difficult as intended
+    bool choosesScores = false; // true: find suitable scores for two and three stars
 };
 
-Measure measure(rt::Value record, const Aim& aim, const Trial& trial);         // the runtime must be running
-std::string complaintAbout(int level, const Measure& measure, const Aim& aim); // empty if the level meets its aim
+Measure measure(rt::Value record, const Aim& aim, const Trial& trial); // rt::app() must have been started
+// Returns what is wrong with the level. Empty: the level is as difficult as intended.
+std::string complaintAbout(int level, const Measure& measure, const Aim& aim);
 
 } // namespace levelbench

@@ -4,7 +4,8 @@
 
 namespace levelbench {
 
-// An SVG chart of the win rates by level. A band behind each rate shows where it should lie.
+// Returns an SVG diagram that shows the percentage of won games for each level. Coloured bands show which percentages are
+// acceptable.
 std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims);
 
 } // namespace levelbench

@@ -20,7 +20,8 @@ namespace {
 
 constexpr const char* usage =
     "./bench levels [LEVELS...] [--location N] [--seeds N] [--tune|--stars] [--jobs N] [--plot FILE.svg]\n"
-    "LEVELS: 7 or 16-30; without any, all are played and plotted. See data/levels/README.md.\n";
+    "Measures how difficult the levels are. See data/levels/README.md. LEVELS are numbers such as 7, or ranges such as 16-30.\n"
+    "Without arguments, measures all levels and draws the diagram art/sheets/win_rates.svg.\n";
 
 struct Task {
     levelcheck::Selection selection;
@@ -97,7 +98,7 @@ bool report(const std::map<int, Measure>& measures, const std::map<int, Aim>& ai
         sound &= complaint.empty();
         stars += found.stars;
     }
-    fmt::print("First wins on these {} levels bring {:.0f} stars.\n", measures.size(), stars);
+    fmt::print("A player who wins each of these {} levels once gets about {:.0f} stars.\n", measures.size(), stars);
     return sound;
 }
 
