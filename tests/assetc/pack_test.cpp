@@ -16,7 +16,7 @@ using namespace assetc;
 
 namespace {
 
-// A small project with art, and access to the files built from it.
+// Creates a small project with its own art, and reads the files that assetc creates from this art.
 class AssetPacking : public testing::Test {
 protected:
     AssetPacking() : folder_(scratchPath("assetc_test")) {
@@ -35,12 +35,12 @@ protected:
     }
     void pack() { packProject(folder_, folder_ / "bin", folder_ / "work"); }
 
-    // Returns a file from an archive of the host, as the game unpacks it.
+    // Returns the content of the file `path` in an archive of the folder bin/host, from which the game downloads its pictures.
     std::string unpacked(const std::string& device, const std::string& archive, const std::string& path) {
         const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
         for (const auto& entry : entries.value())
             if (entry.name == path) return entry.data;
-        ADD_FAILURE() << archive << " for " << device << " lacks " << path;
+        ADD_FAILURE() << "the archive " << archive << " for " << device << " does not contain " << path;
         return {};
     }
     rt::AtlasPtr atlas(const std::string& device, const std::string& name, const std::string& set, double scale) {
@@ -49,7 +49,7 @@ protected:
                                            unpacked(device, name, path + ".xml"));
     }
 
-    // Returns the version of each archive. The key "" holds the version of the whole list.
+    // Returns the version of each archive by file name. The version of the whole list of archives has the key "".
     std::map<std::string, std::string> versions(const std::string& device) {
         const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
         const rt::xml::Element& version = *list->child("version");
@@ -76,7 +76,7 @@ TEST_F(AssetPacking, TrimmedPictureKeepsItsOriginalSize) {
             const rt::TexturePtr picture = cloud->find(name);
             EXPECT_EQ(picture->width(), 101) << name;
             EXPECT_EQ(picture->height(), 60) << name;
-            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // 40 trimmed pixels, less the antialiased edge
+            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // 39 of the 40 empty pixels on the left are trimmed
             EXPECT_NEAR(picture->area().width, 22, 2) << name;
         }
         EXPECT_GT(cloud->find("fine/twin")->pixels().width, cloud->find("plain")->pixels().width * 1.7);
@@ -96,18 +96,19 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect place = bugs->find(std::to_string(i))->pixels();
-        // Includes the neighbouring pixels that are read when the texture is shown at a quarter of its size.
+        // These functions enlarge the picture's area by the pixels around it that are also read when the game shows the texture
+        // at a quarter of its size.
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
         const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;
         for (int y = first(place.top()); y < end(place.bottom()); ++y)
             for (int x = first(place.left()); x < end(place.right()); ++x)
                 foreign += std::abs(int(pixels[std::size_t(y * header.width + x)] >> 16 & 255) - red(i)) > 2;
-        EXPECT_EQ(foreign, 0) << "in picture " << i;
+        EXPECT_EQ(foreign, 0) << "the area of picture " << i << " must not contain pixels of other pictures";
     }
 }
 
-TEST_F(AssetPacking, CreatesClipFramesFromOneDrawing) {
+TEST_F(AssetPacking, AnimationFramesAreCreatedFromOneDrawing) {
     draw("art/atlases/AtlasBug/fly/_.svg", 100, 40, "<g id='bug'><rect width='10' height='10'/></g>");
     write("art/atlases/AtlasBug/fly/_.clip.json",
           R"({"frames": 5, "groups": {"bug": {"keys": [{"at": 0, "x": 10}, {"at": 2, "x": 50, "y": 20}, {"at": 4, "x": 50}]}}})");
@@ -117,10 +118,10 @@ TEST_F(AssetPacking, CreatesClipFramesFromOneDrawing) {
     std::vector<rt::Point> places;
     for (const auto& frame : bug->all("fly/")) places.push_back({1 - frame->frame().x, std::max(0.0, 1 - frame->frame().y)});
     EXPECT_EQ(places, (std::vector<rt::Point>{{10, 1}, {30, 10}, {50, 20}, {50, 20}, {50, 20}}));
-    EXPECT_EQ(bug->find("fly/0003")->pixels(), bug->find("fly/0005")->pixels()) << "frames that look alike share their pixels";
+    EXPECT_EQ(bug->find("fly/0003")->pixels(), bug->find("fly/0005")->pixels()) << "identical frames must share their pixels";
 }
 
-TEST_F(AssetPacking, VersionsChangeOnlyWithFileContents) {
+TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/atlases/AtlasCloud/cloud.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     pack();
@@ -128,7 +129,7 @@ TEST_F(AssetPacking, VersionsChangeOnlyWithFileContents) {
     for (const char* name : {"AtlasBug", "AtlasBoosterHand", "map_loc15_blur"})
         EXPECT_TRUE(before.contains(std::string(name) + ".zip"));
 
-    // Rebuilds everything, with a drawing that differs only by a comment.
+    // Create all files again, after adding a comment to one of the drawings.
     fs::remove_all(folder_ / "bin");
     fs::remove_all(folder_ / "work");
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<!-- round --><circle cx='15' cy='15' r='10'/>");
@@ -136,7 +137,7 @@ TEST_F(AssetPacking, VersionsChangeOnlyWithFileContents) {
     EXPECT_EQ(versions("AND_SD"), before);
 
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
-    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // as after an interrupted build
+    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // this file may be missing if a build was interrupted
     pack();
     auto after = versions("AND_SD");
     EXPECT_NE(after[""], before.at(""));
@@ -146,7 +147,7 @@ TEST_F(AssetPacking, VersionsChangeOnlyWithFileContents) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
-TEST_F(AssetPacking, RebuildsOutputOfOtherToolVersions) {
+TEST_F(AssetPacking, FilesFromOtherVersionOfToolAreRebuilt) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/layouts/Card.svg", 30, 30,
          "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
@@ -160,10 +161,10 @@ TEST_F(AssetPacking, RebuildsOutputOfOtherToolVersions) {
     }
     for (const fs::path& mark : filesBelow(folder_ / "work/marks")) writeFile(mark, "of another version");
     pack();
-    for (const auto& [picture, made] : pictures) EXPECT_TRUE(readFile(picture) == made) << picture;
+    for (const auto& [picture, made] : pictures) EXPECT_TRUE(readFile(picture) == made) << picture << " must be created again";
 }
 
-TEST_F(AssetPacking, ReportsEveryErrorWithItsLine) {
+TEST_F(AssetPacking, EveryErrorIsReportedWithItsLine) {
     draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
     pack();
     const auto before = versions("AND_HD");
@@ -186,15 +187,15 @@ TEST_F(AssetPacking, ReportsEveryErrorWithItsLine) {
     write("data/levels/valley.json", "{\n\"1\": }");
     try {
         pack();
-        FAIL() << "broken art must stop the build";
+        FAIL() << "errors in the art must stop the build";
     } catch (const Fault& fault) {
         const std::string text = fault.what();
         for (const char* place :
              {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "AtlasParticles: ",
               "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "valley.json: "})
-            EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
+            EXPECT_NE(text.find(place), std::string::npos) << "an error at " << place << "must be reported in:\n" << text;
     }
-    EXPECT_EQ(versions("AND_HD"), before) << "the host must keep its previous files";
+    EXPECT_EQ(versions("AND_HD"), before) << "bin/host must keep its previous files";
 }
 
 TEST_F(AssetPacking, FontSizeMatchesAtlasOnSmallDevices) {

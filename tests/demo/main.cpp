@@ -16,7 +16,7 @@
 #include <filesystem>
 #include <iostream>
 
-// Runs the real game in a window. The stand-in world replaces all servers.
+// The program behind the command `./demo`. Runs the whole game in a window, with simulated servers, friends and store.
 namespace {
 
 using hollyfen::ServerCommands;
@@ -34,8 +34,8 @@ constexpr const char* sales = R"({
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
-    world::join(outside, player); // the account that the guest gets by logging in
-    // registered long enough ago to get offers
+    world::join(outside, player); // if the guest logs in, the game uses this account
+    // The player must have registered long ago, because new players get no special offers.
     world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00");
     for (const char* sender : {"100001", "100004"})
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);
@@ -49,7 +49,7 @@ void beginAnew(world::World& outside) {
     outside.state("wheel").set("action", Value::record({{"min_level", player.level}}));
 }
 
-// Friends who are asked for a life send one.
+// Simulates the friends' answers: if the player has asked a friend for a life, the friend sends a life.
 void letFriendsAnswer(world::World& outside) {
     const auto locked = outside.lock();
     Value sent = world::account(outside, player.network, player.id)["mail_out"];
@@ -68,7 +68,7 @@ void keep(const world::World& outside) { rt::storage().write(worldFile, rt::json
 int main(int count, char** arguments) {
     const bool fresh = count == 2 && std::string_view(arguments[1]) == "--fresh";
     if (count > 1 && !fresh) {
-        std::cerr << "demo [--fresh]\n";
+        std::cerr << "./demo [--fresh]\n  --fresh  delete the saved progress and start again\n";
         return 2;
     }
     hollyfen::Log::toTerminal = false;

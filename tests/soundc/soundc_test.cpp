@@ -29,7 +29,8 @@ protected:
     }
 };
 
-// Lists every note as "start+length key".
+// Lists all notes of a sound in the form "START+LENGTH KEY", for example "0+2 60". The times are in seconds. If a note glides to
+// other keys, they follow after ">".
 std::string notesOf(const Sound& sound) {
     std::ostringstream text;
     for (const Voice& voice : sound.voices)
@@ -58,23 +59,24 @@ TEST_F(Soundc, NotationProducesExpectedNotes) {
     for (const auto& [text, notes] : cases) {
         write("a.txt", text);
         const Songbook book = readSongbook(texts);
-        ASSERT_EQ(book.sounds.size(), 1U) << text << (book.faults.empty() ? "" : book.faults.front());
-        EXPECT_EQ(notesOf(book.sounds.front()), notes) << text;
+        ASSERT_EQ(book.sounds.size(), 1U) << "this text must be valid:\n"
+                                          << text << (book.faults.empty() ? "" : book.faults.front());
+        EXPECT_EQ(notesOf(book.sounds.front()), notes) << "the notes are wrong for this text:\n" << text;
     }
 }
 
-TEST_F(Soundc, ErrorReportsLineAndSkipsOnlyItsSound) {
+TEST_F(Soundc, SoundWithErrorIsReportedAndSkipped) {
     for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4",
                                    "marimba: R", "marimba: @tune", "marimba c4"}) {
         write("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
         const Songbook book = readSongbook(texts);
-        ASSERT_EQ(book.faults.size(), 1U) << line;
-        EXPECT_EQ(book.faults.front().substr(0, 8), "a.txt:5:") << line;
-        EXPECT_EQ(book.sounds.size(), 2U) << line;
+        ASSERT_EQ(book.faults.size(), 1U) << "this line must cause one error: " << line;
+        EXPECT_EQ(book.faults.front().substr(0, 8), "a.txt:5:") << "the error must name the line: " << line;
+        EXPECT_EQ(book.sounds.size(), 2U) << "the other two sounds must remain: " << line;
     }
 }
 
-TEST_F(Soundc, RebuildsOnlyChangedSounds) {
+TEST_F(Soundc, OnlyChangedSoundsAreRebuilt) {
     write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const auto longAgo = fs::last_write_time(out / "one.mp3") - std::chrono::hours(1);
@@ -86,7 +88,7 @@ TEST_F(Soundc, RebuildsOnlyChangedSounds) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(Soundc, PrebuiltSoundIsUsedUntilItsSourceChanges) {
+TEST_F(Soundc, FinishedSoundIsUsedUntilItsTextChanges) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);
@@ -100,7 +102,7 @@ TEST_F(Soundc, PrebuiltSoundIsUsedUntilItsSourceChanges) {
     EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
 }
 
-TEST_F(Soundc, LoopHasExactLengthAndNoClick) {
+TEST_F(Soundc, LoopHasExactLengthAndDoesNotClick) {
     write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
     ASSERT_TRUE(build(texts, out));
     const Audio audio = readMp3(out / "s.mp3");
@@ -109,7 +111,8 @@ TEST_F(Soundc, LoopHasExactLengthAndNoClick) {
     float largest = 0;
     for (std::size_t i = 1; i < audio.size(); ++i) largest = std::max(largest, std::abs(audio.left[i] - audio.left[i - 1]));
     EXPECT_LE(std::abs(audio.left.front() - audio.left.back()), largest);
-    EXPECT_GT(std::abs(audio.left.front()) + std::abs(audio.left[100]), 0) << "the beginning must contain the echo of the end";
+    EXPECT_GT(std::abs(audio.left.front()) + std::abs(audio.left[100]), 0)
+        << "the beginning of the loop must contain the echo of its end";
 }
 
 TEST_F(Soundc, CheckFindsMissingSilentAndNoisySounds) {
