@@ -18,7 +18,7 @@ public:
     // `calls`: the map's layer for the speech bubbles in which stuck friends ask for help.
     Chip3d(const MapLevel& button, rt::Sprite& calls);
     int level_number() const { return level_; }
-    Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; ignores the call if MAX_FRIENDS_ON_CHIP friends are shown
+    Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; does nothing if there are already MAX_FRIENDS_ON_CHIP
     void update(); // shows the friends' pictures; must be called when the level comes near the screen
     void clean();  // hides the friends' pictures; must be called when the level has moved away from the screen
     void updateJammedFriends();

@@ -24,8 +24,8 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// This function does not use scale(), because its result must be exact: apply() cuts off the decimals of the positions, so a tiny
-// rounding error could move the children by a whole unit.
+// The result must be exact, so this function does not use scale(), which adds rounding errors. apply() cuts off the decimals of
+// the positions, so even a tiny error could move the children by a whole unit.
 rt::Rect EdgeAnchors::inSight() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

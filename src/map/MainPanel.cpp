@@ -60,7 +60,7 @@ void MainPanel::destruct() {
 void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
-    // The amulet for endless lives may have expired.
+    // When the list of boosters changes, the amulet for endless lives may have expired.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::showCounters);
     showCounters();
     updateButtons();
@@ -104,7 +104,7 @@ void MainPanel::updatePanels() {
 }
 
 // Reads the number of lives from the save, where lives refill according to the game server's time. If this function simply added
-// a life, the player could get the same life twice after a correction of the time.
+// a life, the player could get the same life twice after the server has corrected the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
@@ -156,7 +156,7 @@ void MainPanel::breakIce(rt::Point place) {
         ParticleManager::createParticles(*panelLife_, preset, place.x, place.y);
 }
 
-// -- mail and the slide-outs
+// -- mail button and slide-out panels
 
 void MainPanel::updateButtons() {
     showMail();
@@ -179,7 +179,7 @@ void MainPanel::replaceSlideOuts() {
 }
 
 // Adds the slide-out panels and the Facebook button to this panel if they are missing. The screens share some of these objects,
-// and Display::switchScreen() removes the shared objects even if it switches from the map to the map.
+// and Display::switchScreen() always removes the shared objects, even if the new screen is the map again.
 void MainPanel::keepSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

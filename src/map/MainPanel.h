@@ -25,7 +25,8 @@ public:
     // Reduces the time until the next life by one second, and updates the numbers on the panel.
     void updatePanels();
     void updateButtons();
-    // Called when the ViralAction has changed. The panel has no button for the ViralAction, so it is only laid out again.
+    // Called when the task "invite friends" (ViralAction) has changed. The panel has no button for this task, so this function
+    // only updates the layout of the panel.
     void checkViralAction() { onResize(); }
     rt::DisplayObject* getWheelBtn() const;
     void setBtnWheelVisible(bool on);

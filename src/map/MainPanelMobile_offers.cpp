@@ -133,7 +133,7 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
-    // Place the quests behind the slide-out panel and its button.
+    // Place the list of quests behind the slide-out panel of the game services and the button of this panel.
     const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
@@ -148,8 +148,8 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// If the player starts a level or the mini-game before the quests have been loaded, this function loads the quests, so that the
-// level or the mini-game counts towards the quests.
+// Called when the player leaves the map. If the player starts a level or the mini-game before the quests have been loaded, loads
+// the quests now, so that the level or the mini-game counts towards them.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

@@ -25,7 +25,8 @@ namespace {
 constexpr int firstWithMobilePlaces = 3; // first location whose layout has the group "levels_mob"
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
-// Updates of the rings per second. More updates would cost time, but make no visible difference, because the rings are blurred.
+// Number of updates per second for the rings around the player's level. More updates would take more time, but make no visible
+// difference, because the rings are blurred.
 constexpr double pulseRate = 30;
 constexpr double shineRate = 20; // frames per second
 
@@ -233,7 +234,7 @@ void Map::updateLevel(int level) {
     MapLevel* const button = getMapLevelByID(level);
     if (!button || !button->updated()) return;
     button->update();
-    if (button == curLevel && !walkTarget_) meGo(*button, true); // moves the marker above the level's new stars
+    if (button == curLevel && !walkTarget_) meGo(*button, true); // moves the player's marker above the level's new stars
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {

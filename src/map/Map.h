@@ -22,8 +22,8 @@ class MapMarker;
 // Pictures are only loaded while the map is shown, and only if they are near the screen.
 class Map : public rt::Sprite {
 public:
-    static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of a location's picture, in pixels of the picture
-    static constexpr int calcWidthMap = 1266;           // width of a location's picture, in map units
+    static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of a location's picture in pixels
+    static constexpr int calcWidthMap = 1266;           // width of a location's picture in map units
     static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this many game steps is a drag, not a tap
 
     static Map& getInstance();
@@ -94,8 +94,8 @@ public:
     static inline bool playerAvaIsMoving = false;
     MapLevel* curLevel = nullptr; // the level at which the player's marker stands, or to which the marker walks
 
-    // Creates the player's marker and the friends' pictures. When the marker has walked to the next level, the level's window
-    // opens. `showAfterWalk`: false to prevent this after the next walk.
+    // Creates the player's marker and the friends' pictures. After a win, the marker walks to the next level, and then the
+    // level's window opens. `showAfterWalk`: false if the window must not open after the next walk.
     void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
     void buildChips();                   // creates all friends' pictures again, each at the friend's current level

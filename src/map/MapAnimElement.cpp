@@ -81,7 +81,8 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
     if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
     if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
-    if (tweenScaleY) // some easing functions overshoot; a scale below 0 would draw the picture upside down
+    // The scale must not become negative, because the picture would then be upside down.
+    if (tweenScaleY)
         endless(*tweenScaleY).scaleY(tweenScaleY->value).onUpdate([&picture] {
             picture.setScaleY(std::max(0.0, picture.scaleY()));
         });

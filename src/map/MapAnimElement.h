@@ -13,10 +13,9 @@ struct LayoutChild;
 
 namespace hollyfen {
 
-// A picture that decorates a location of the map, with its animation. Each decoration is defined by a child of the layout
-// "animation_in_location_N". The members are read from the child's `data-` attributes of the same name, except for `position`,
-// which is the child's position. The child can also use a layout that names this class as its base class, such as a glow-worm or
-// a light.
+// A decoration of a map location. It consists of a picture and the picture's animation. The decorations of location N are the
+// children of the layout "animation_in_location_N". `position` is the position of the child. All other members are read from the
+// child's `data-` attributes.
 struct MapAnimElement {
     // An endless animation of one property from its start value to `value` and back.
     struct Swing {
@@ -24,7 +23,9 @@ struct MapAnimElement {
         double value;
     };
 
-    static std::optional<MapAnimElement> of(const rt::LayoutChild& child); // returns an empty value if the child is no decoration
+    // Returns an empty value if the child is not a decoration. The child is a decoration if its class or its base class is
+    // MapAnimElement.
+    static std::optional<MapAnimElement> of(const rt::LayoutChild& child);
 
     void dress(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha
     void animate(rt::Picture& picture, rt::Clock& clock) const;

@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Added to a position in a location's layout to get the position in the location's layer. In the layout, y = 0 is the lower edge
-// of the location; in the layer, y = 0 is the upper edge.
+// Offset from positions in the layout of a location to positions in the layer of the location. In the layout, y = 0 is the lower
+// edge of the location; in the layer, y = 0 is the upper edge.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;

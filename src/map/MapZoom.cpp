@@ -12,8 +12,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // the best zoom multiplied by the screen's width in centimetres
-constexpr double reach = 0.5;                           // the player can zoom in and out by this value, starting at the best zoom
+// The best zoom for a screen with a width of 1 cm. For other screens, this value is divided by the screen's width in centimetres.
+constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1;
+constexpr double reach = 0.5; // difference between the best zoom and the smallest or largest zoom
 
 } // namespace
 

@@ -8,8 +8,8 @@ class PinchEvent;
 
 namespace hollyfen {
 
-// Zooms the map when the player pinches with two fingers. The point of the map between the two fingers stays there during the
-// zoom. The map is in a container, which is scaled but never moves. The map itself moves inside this container.
+// Zooms the map when the player pinches with two fingers. During the zoom, the same point of the map stays between the two
+// fingers. The map is in a container, which is scaled but never moves. The map itself moves inside this container.
 class MapZoom : public rt::Owner {
 public:
     MapZoom();

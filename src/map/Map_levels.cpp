@@ -140,7 +140,7 @@ void Map::awaitLastWindow() {
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
     const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(AwaitedWin::RECORD);
-    // With endless lives, show the maximum. The player may have bought the endless lives when no life was left.
+    // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);
     if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);

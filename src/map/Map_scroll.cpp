@@ -127,7 +127,7 @@ void Map::showLocation(int location) {
 
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
-    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit too high, to cover the gap between two pictures
+    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit larger than necessary, to cover the gap to the next picture
     picture->setBlend(rt::Blend::None);
 
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {

@@ -97,7 +97,8 @@ void MenuPanel::removeListenerFromBtn() {
 void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
 void MenuPanel::onPlay() {
-    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // an open quit dialog must not stop this function
+    if (SeeYouDialog::hasInstance())
+        SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;

@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds between two updates of the countdown; with a full second, it would sometimes skip a number
+constexpr double tick = 0.2; // seconds between two updates; with an interval of 1, the countdown would sometimes skip a second
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -33,8 +33,8 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     });
 }
 
-// Adds sparkles to the panel and not to the badge, because they would change the height of the badge, and the list of quests is
-// placed below the badge.
+// Adds sparkles to the panel and not to the badge. Sparkles in the badge would change its height, and the list of quests below
+// the badge would move.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;

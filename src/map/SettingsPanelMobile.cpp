@@ -52,7 +52,7 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    if (cfg_->cls != parseUIClass()) { // the game has got the URL for reports after the panel was created
+    if (cfg_->cls != parseUIClass()) { // the layout is different after the game has received the URL for reports
         rebuild();
         firstArrival();
     }

@@ -69,7 +69,8 @@ public:
 
     // -- HelperHF_boosters.cpp: lessons about boosters
     static void initBoostersHelper();
-    static void setBoosterShown(const std::string& id); // must be called after the use of a booster for which no cell is chosen
+    static void
+    setBoosterShown(const std::string& id); // must be called after the player has used a booster that needs no target cell
     static void addHintToAcceptBoosterBtn();
 
     // -- HelperHF_map.cpp: lessons on the map
@@ -86,8 +87,8 @@ protected:
     void created() override;
 
 private:
-    // An object that the overlay highlights, such as a button. The function `find` returns the object. It is called in every step
-    // of the game, because the game replaces panels, buttons and icons when the screen is rotated.
+    // An object that the overlay highlights, such as a button. `find` returns the object. The overlay calls `find` in every game
+    // step, because the game replaces panels, buttons and icons when the screen is rotated.
     struct HotItem {
         std::function<rt::DisplayObject*()> find;
         bool active = false;    // true if the player can touch the object
@@ -144,7 +145,7 @@ private:
     std::vector<HotItem> hotItems_;
     Overlay overlay_ = Overlay::None;
     Cook cook_ = Cook::Away;
-    std::optional<std::vector<rt::Rect>> drawnHoles_; // the holes in the overlay when it was drawn; empty: it must be redrawn
+    std::optional<std::vector<rt::Rect>> drawnHoles_; // the holes that are visible now; empty: the overlay must be redrawn
     bool arrowIsDue_ = false, passesTouches_ = false;
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
     bool needStart2Level_ = false;

@@ -47,7 +47,7 @@ const Hint* hintOf(int level) {
 
 void HelperHF::initBoostersHelper() {
     for (const Hint& hint : hints) {
-        hint.wasShown = getPropertyFromSO(hint.key); // read it for each level, because a different player may have logged in
+        hint.wasShown = getPropertyFromSO(hint.key); // a different player may have logged in after the previous level
         if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
     }
 }

@@ -197,7 +197,7 @@ TEST_F(MapPanelTest, GameServicesPanelOpensTheChosenScreen) {
     }
 }
 
-TEST_F(MapPanelTest, StartingALevelLoadsPendingQuests) {
+TEST_F(MapPanelTest, QuestsAreLoadedBeforeALevelStarts) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
     QuestManager::destructor();

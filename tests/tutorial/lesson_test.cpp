@@ -173,7 +173,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // this is all that the game has stored before it is killed
+    Main::player.addLevelToPlayed(1); // a killed game has stored nothing else about the lesson
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());

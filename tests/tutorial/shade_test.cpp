@@ -12,7 +12,7 @@ struct TutorialOverlay : WidgetScreen {
 
 } // namespace
 
-TEST_F(TutorialOverlay, HighlightsKeepSoftEdgesAfterGraphicsContextLoss) {
+TEST_F(TutorialOverlay, SoftEdgesSurviveLossOfGraphicsContext) {
     screen().add(rt::make<rt::Quad>(600, 600, 0xffffff));
     const auto shade = screen().add(rt::make<ShadowMask>());
     shade->createBG_Circle({{300, 300, 100, 100}}); // the next call must replace this hole
