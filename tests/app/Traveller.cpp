@@ -18,10 +18,10 @@ namespace hollyfen {
 namespace {
 
 constexpr double glance = 0.25;     // seconds between two checks of the screen
-constexpr int mostGlances = 40'000; // limit for one goal: enough for dozens of tries
-constexpr int glancesOfRest = 16;   // longer than any pause before the next window
+constexpr int mostGlances = 40'000; // give up after this many checks; this is enough to play a level dozens of times
+constexpr int glancesOfRest = 16;   // if no window has opened during this many checks, no window will follow
 
-// The button that starts or repeats a level in each of these windows. All other windows are closed.
+// The windows that can start or repeat a level, each with the name of the button that does this. All other windows are closed.
 const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"},
                                                    {"BossIntroDialog", "btnPlay"},
                                                    {"RetryLevelDialog", "ok_button"},
@@ -30,7 +30,8 @@ const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"
                                                    {"SelectBossDamage", "damag0"},
                                                    {"StartLevelOnTime", "btnStart"}};
 
-bool hasWindow() { return !Dialog::createdDialogs().empty(); } // hasAnyDialog() writes to the log at each call
+// Does not call Dialog::hasAnyDialog(), because each call of that function writes to the log.
+bool hasWindow() { return !Dialog::createdDialogs().empty(); }
 
 bool isMapFree() { return Display::isMap() && !LevelLoadingPanel::onScreen && !hasWindow() && !HelperHF::onScreen; }
 
@@ -43,27 +44,28 @@ void Traveller::win(int level) {
 
 void Traveller::reachResults(int level) {
     goal_ = level;
-    goOnUntil([] { return frontWindow().ends_with("LevelCompletedResultsDialog"); }, "the win of " + std::to_string(level));
+    goOnUntil([] { return frontWindow().ends_with("LevelCompletedResultsDialog"); }, "win level " + std::to_string(level));
     goal_ = 0;
 }
 
 void Traveller::enter(int level) {
     goal_ = level;
     goOnUntil([this] { return Display::isGame() && playing_.isOpen() && playing_.level().canEscapeGame && !hasWindow(); },
-              "the field");
+              "enter level " + std::to_string(level));
 }
 
 void Traveller::comeToRest() {
     goal_ = 0;
     int quiet = 0;
-    goOnUntil([&] { return (quiet = isMapFree() ? quiet + 1 : 0) > glancesOfRest; }, "the map");
+    goOnUntil([&] { return (quiet = isMapFree() ? quiet + 1 : 0) > glancesOfRest; }, "return to the map");
 }
 
 void Traveller::tendQuests() {
     for (int slot = 1; const rt::DisplayObject* const arrow = driver_.find("quests/" + std::to_string(slot) + "/status");
          ++slot) {
         if (!arrow->visible()) continue;
-        driver_.press("quests/" + std::to_string(std::exchange(slot, 0))); // start again: the icons may have moved
+        // After the press, begin with the first icon again, because the icons may have moved.
+        driver_.press("quests/" + std::to_string(std::exchange(slot, 0)));
         comeToRest();
     }
 }
@@ -71,20 +73,23 @@ void Traveller::tendQuests() {
 void Traveller::goOnUntil(const std::function<bool()>& arrived, const std::string& what) {
     for (int glances = 0; !arrived(); ++glances) {
         if (glances == mostGlances)
-            throw drive::Refusal("no way to " + what + "; " + frontWindow() + " says:\n" + driver_.texts());
+            throw drive::Refusal("cannot " + what + ". The front window is \"" + frontWindow() + "\". Texts on the screen:\n" +
+                                 driver_.texts());
         act();
         driver_.run(glance);
     }
 }
 
 void Traveller::goOnUntil(const std::string& window) {
-    goOnUntil([&] { return frontWindow() == window; }, window);
+    goOnUntil([&] { return frontWindow() == window; }, "reach the window " + window);
 }
 
 void Traveller::waitFor(const std::string& window) {
-    constexpr double longest = 300; // seconds; longer than any level's time limit
+    constexpr double longest = 300; // seconds; this is longer than the time limit of any level
     for (double waited = 0; frontWindow() != window; waited += glance) {
-        if (waited > longest) throw drive::Refusal(window + " does not come; " + frontWindow() + " says:\n" + driver_.texts());
+        if (waited > longest)
+            throw drive::Refusal("the window " + window + " does not open. The front window is \"" + frontWindow() +
+                                 "\". Texts on the screen:\n" + driver_.texts());
         driver_.run(glance);
     }
 }
@@ -120,7 +125,7 @@ void Traveller::answer(const std::string& window) {
         tries += window != "SelectBossDamage" && window != "StartLevelOnTime";
         driver_.press(way->second);
     } else if (window == "QuestDialog" && (HelperHF::hasInstance() || !reaches("close_button"))) {
-        if (reaches("skip_button")) driver_.press("skip_button"); // begins the quest or takes its reward
+        if (reaches("skip_button")) driver_.press("skip_button"); // starts the quest, or takes the reward of the quest
     } else if (reaches("close_button")) {
         driver_.press("close_button");
     } else {
@@ -151,7 +156,7 @@ void Traveller::useBooster(const char* button) {
     ++boosterLessons;
     driver_.press(button);
     driver_.run(1.5);
-    if (!HelperHF::onScreen) return; // the booster needed no target
+    if (!HelperHF::onScreen) return; // some boosters work without choosing a cell
     if (!GamePanel::instance->boosterTargetWasChosen()) {
         const auto isLit = [this](int column, int row) {
             const BallPtr& piece = playing_.field().getBallByPosition(column, row);
@@ -165,7 +170,7 @@ void Traveller::useBooster(const char* button) {
 
 void Traveller::move() {
     if (playing_.hasEnded()) return;
-    if (playing_.field().isCauldronJugActive) { // a lesson has activated the jug
+    if (playing_.field().isCauldronJugActive) { // the player must choose a cell for the cauldron's potion
         const auto takesPotion = [this](int column, int row) {
             return BubbleCell::isVulnerableToCauldronPotion(playing_.field().cellAt(column, row));
         };

@@ -7,28 +7,30 @@
 
 namespace hollyfen {
 
-// Plays level after level through the map and its windows, using only touches. Follows the lessons, spends no gold and uses
-// boosters only in their lessons. Without lives, puts the game into the background until they refill. Throws if it gets stuck.
+// A simulated player who opens levels on the map, plays them and answers all windows. Like a real player, this class uses only
+// touches and the back key. It follows the lessons, spends no gold, and uses a booster only if a lesson asks for it. If no lives
+// are left, it moves the game to the background until the lives have refilled. Throws an exception if it cannot continue.
 class Traveller {
 public:
     explicit Traveller(drive::Driver& driver) : driver_(driver) {}
 
-    void win(int level);          // repeats the level until it is won, then returns to the map
-    void reachResults(int level); // like win(), but stops at the results window
-    void enter(int level);        // opens the level and waits until it accepts moves
-    void comeToRest();            // returns to the map and ends all windows and lessons
+    void win(int level);          // plays the level until it is won, and then returns to the map
+    void reachResults(int level); // plays the level until it is won, and stops at the window with the results
+    void enter(int level);        // opens the level and waits until the field accepts moves
+    void comeToRest();            // returns to the map, closes all windows and completes all lessons
     void tendQuests();            // begins new quests and takes the rewards of completed quests
-    // Keeps playing and answers all windows until `arrived` returns true or `window` opens. That window stays open.
+    // Continues to play until `arrived` returns true. `what` describes the goal for the error message.
     void goOnUntil(const std::function<bool()>& arrived, const std::string& what);
-    void goOnUntil(const std::string& window);
-    void waitFor(const std::string& window); // waits without touching anything
-    void useBooster(const char* button);     // follows the booster's lesson
+    void goOnUntil(const std::string& window); // continues to play until the window opens, and leaves the window open
+    void waitFor(const std::string& window);   // waits until the window opens, without touching the screen
+    void useBooster(const char* button);       // follows the lesson about the booster
     bool reaches(const std::string& path) const;
 
     int tries = 0, waitsForLives = 0, boosterLessons = 0;
 
 private:
-    static std::string frontWindow(); // its class name; empty if there is none or it still moves
+    // Returns the class name of the front window. Returns an empty text if no window is open or if the window is still moving.
+    static std::string frontWindow();
     void act();
     void answer(const std::string& window);
     void waitForLives();
@@ -40,7 +42,7 @@ private:
 
     drive::Driver& driver_;
     LevelPlayer playing_;
-    int goal_ = 0; // the level to win or to enter; 0: none
+    int goal_ = 0; // number of the level that should be opened or won; 0: none
 };
 
 } // namespace hollyfen

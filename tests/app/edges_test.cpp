@@ -9,11 +9,11 @@ namespace {
 struct WindowSizes : MiniGameTest {
     WindowSizes() {
         driver.options.mode = rt::Renderer::Mode::Offscreen;
-        driver.resize(1920, 1080, 96); // a desktop monitor: its density sets the map's zoom
+        driver.resize(1920, 1080, 96); // 96 dpi, like a desktop monitor; the zoom of the map depends on this value
     }
     void expectNoGap(
         const std::string& screen, const std::function<void()>& go = [] {}) {
-        constexpr rt::Color gap = 0xffff00ff; // a colour that no picture contains
+        constexpr rt::Color gap = 0xffff00ff; // no picture of the game contains this colour
         rt::stage().setColor(gap & 0xffffff);
         for (const auto& [width, height] :
              {std::pair{1920, 1080}, {1920, 1200}, {1366, 768}, {1000, 700}, {600, 600}, {541, 963}, {1080, 1920}}) {
@@ -21,7 +21,7 @@ struct WindowSizes : MiniGameTest {
             driver.run(0.3);
             go();
             EXPECT_EQ(std::ranges::count(rt::stage().snapshot().read(0, 0, width, height), gap), 0)
-                << "uncovered pixels in the " << screen << " at " << width << " x " << height;
+                << "the " << screen << " must cover the whole window of " << width << " x " << height << " pixels";
         }
     }
 };
@@ -37,7 +37,7 @@ TEST_F(WindowSizes, EveryScreenFillsTheWindow) {
     LevelLoadingPanel::getInstance().hide();
     driver.run(2);
     toMap();
-    expectNoGap("map's lower end", [] { Map::getInstance().mapGo(0, 0, true); });
+    expectNoGap("lower end of the map", [] { Map::getInstance().mapGo(0, 0, true); });
     toLobby();
     play(knownMines);
     expectNoGap("mini-game");

@@ -19,7 +19,7 @@ namespace {
 constexpr int timedLevel = 6, bossLevel = 10, questLevel = 16;
 constexpr int morning = 9, noon = 12;
 
-// Everything that must survive a restart. Lives are left out because they refill over time.
+// Describes everything that must survive a restart of the game. The number of lives is missing, because it changes over time.
 std::string belongings() {
     std::string text =
         fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.coins());
@@ -36,14 +36,14 @@ void expectBelongings(const Life& life) {
     EXPECT_EQ(belongings(), noted);
 }
 
-// Starts at a fixed date, so that the test does not depend on the current day.
+// Starts the game at this hour of a fixed day, so that the test does not depend on the current date.
 void startAt(ShopTest& game, int hour) {
-    constexpr double day = 1'800'057'600; // midnight of that date, Unix time
+    constexpr double day = 1'800'057'600; // Unix time when the fixed day begins
     game.driver.preparations.push_back([hour] { rt::setWallClock(day + hour * 3600); });
     game.start();
 }
 
-// Starts the game without a server, a store or a login.
+// Starts the game offline. There is no store and no social network.
 void startAsShipped(ShopTest& game, int hour) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
@@ -67,7 +67,7 @@ struct Journey : Traveller {
     void loseInSpiteOfALastChance() {
         const int lives = Main::player.life, gold = Main::player.coins();
         enter(timedLevel);
-        goOnUntil([] { return !HelperHF::hasInstance(); }, "the end of the lesson");
+        goOnUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
         waitFor("LevelFailedLastChanceDialog");
         life.press("buy_button", 3);
         EXPECT_TRUE(LevelPlayer().isOpen());
@@ -78,7 +78,7 @@ struct Journey : Traveller {
         EXPECT_EQ(Main::player.life, lives - 1);
     }
 
-    // Logs in to an account that is further ahead than this device.
+    // Logs in to an account whose level is higher than the guest's level on this device.
     void logIn() {
         life.player = {.level = questLevel, .gold = 100};
         world::join(life.world, life.player);
@@ -103,7 +103,8 @@ struct Journey : Traveller {
         life.press("gift_1/btnAccept", 3);
         life.press("share_button");
     }
-    void sendLife() { // with the heart button in a level's friends list
+    // Opens a level and presses the heart beside a friend's name. This sends a life to the friend.
+    void sendLife() {
         const rt::Value mail = world::account(life.world, "fbm", "100002")["mail_in"];
         const std::size_t before = mail.size();
         life.press(std::to_string(questLevel));
@@ -119,7 +120,7 @@ struct Journey : Traveller {
         EXPECT_EQ(life.finishedOrders(), 1);
     }
     void spinWheel() {
-        life.world.state("wheel").set("next", 4); // the prize of 50 gold
+        life.world.state("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
         life.press("btnWheel", 3);
         life.press("btnSpin", 9);
         life.press("btnOk");
@@ -133,7 +134,7 @@ struct Journey : Traveller {
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 
-    // Opens one cell after the other until a mine explodes.
+    // Opens the cells of the mini-game one after the other until a mine explodes.
     void playMiniGame() {
         life.press("mines_btn");
         life.press("close_button", 3); // closes the rules
@@ -146,7 +147,7 @@ struct Journey : Traveller {
     }
 };
 
-// The active quests with their progress.
+// Returns the ids of the active quests with their progress.
 std::string openQuests() {
     std::string text;
     for (const auto& quest : QuestManager::instance().active_quests()) {
@@ -156,8 +157,8 @@ std::string openQuests() {
     return text;
 }
 
-// Begins quests and takes their rewards. Quests that need boosters or more stars in old levels are skipped with gold, because
-// playing on does not complete them.
+// Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that ask for boosters or for more stars
+// in old levels, because these quests are not completed by playing new levels.
 void tendQuests(Traveller& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
     traveller.tendQuests();
@@ -219,7 +220,8 @@ TEST(RestartAfterKill, OfflinePlayerCanContinue) {
     });
 }
 
-// Takes one or two minutes. Run: game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
+// This test is disabled because it takes one or two minutes. To run it, use this command:
+// game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
 TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     startAsShipped(*this, morning);
     Traveller traveller(driver);
@@ -229,7 +231,7 @@ TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
         level < last ? traveller.win(level) : traveller.reachResults(level);
         ASSERT_GE(Main::player.coins(), gold);
         if (level < last) tendQuests(traveller);
-        fmt::print("level {} won; so far {} tries, {} waits for a life; quests:{}\n", level, traveller.tries,
+        fmt::print("level {} is won. So far: {} levels started, {} waits for lives. Active quests:{}\n", level, traveller.tries,
                    traveller.waitsForLives, openQuests());
         std::fflush(stdout);
     }
@@ -237,5 +239,5 @@ TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
     traveller.comeToRest();
     tendQuests(traveller);
-    EXPECT_EQ(openQuests(), "") << "all quests are completed in the end";
+    EXPECT_EQ(openQuests(), "") << "after the last level, all quests must be completed";
 }

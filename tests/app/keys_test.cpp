@@ -21,20 +21,22 @@ namespace {
 
 struct DeviceKeys;
 
-// A key press in a certain situation. Each feature's own tests cover the windows that the back key normally closes.
+// A situation in which the player presses the back key or the menu key. The texts `before`, `after` and `later` describe what is
+// visible, as sight() returns it.
 struct Moment {
     const char* name;
     const char* key;
-    void (*reach)(DeviceKeys&);
-    const char* before; // screen and windows before the key press
-    const char* after;  // immediately after the key press
-    const char* later;  // after `secondsUntilLater`
+    void (*reach)(DeviceKeys&); // brings the game into this situation
+    const char* before;         // what is visible before the key press
+    const char* after;          // what must be visible immediately after the key press
+    const char* later;          // what must be visible `secondsUntilLater` seconds after the key press
     double secondsUntilLater = 3;
 };
 
 void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.key; }
 
 struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
+    // Returns the name of the current screen, followed by everything that is open on the screen, such as "map ShopDialog".
     static std::string sight() {
         constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
         std::string seen = screens[Display::getInstance().screen()];
@@ -63,7 +65,7 @@ struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
 };
 
 const Moment moments[] = {
-    {"CancelsTheWaitForTheLobby", "back",
+    {"BackCancelsOpeningOfMiniGame", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.world.set({world::Condition::Silent}, "game");
@@ -71,27 +73,27 @@ const Moment moments[] = {
          game.driver.run(0.1);
      },
      "map spinner", "map", "map"},
-    {"LetsTheLobbyCome", "back",
+    {"BackDoesNotStopNextWindowOfMiniGame", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.press("mines_btn");
-         game.press("close_button", 0.9); // closes the rules; the lobby opens next
+         game.press("close_button", 0.9); // closes the window with the rules, after which the MinerDialog opens
      },
      "map", "map", "map MinerDialog"},
-    {"LetsTheWheelStop", "back",
+    {"BackIsIgnoredWhileWheelSpins", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.press("btnWheel", 3);
          game.press("btnSpin", 1);
      },
      "map WheelDialog", "map WheelDialog", "map WheelDialog WheelOfFortunePopup", 7},
-    {"ClosesTheBossIntro", "back",
+    {"BackClosesBossIntro", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          game.press("10");
      },
      "map BossIntroDialog", "map", "map"},
-    {"ClosesTheWindowBehindWhichTheBossIntroWaits", "back",
+    {"BackClosesMessageAndBossIntroFollows", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          MessageDialog::getInstance().showMessage("A gift", "has come");
@@ -100,7 +102,7 @@ const Moment moments[] = {
          game.driver.run(2);
      },
      "map MessageDialog", "map", "map BossIntroDialog"},
-    {"LeavesAGiftThatHasNotComeYet", "back",
+    {"BackDoesNotCloseGiftBeforeItAppears", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          MessageDialog::getInstance().showMessage("A message", "before the gift");
@@ -110,14 +112,14 @@ const Moment moments[] = {
          game.driver.run(0.8);
      },
      "map", "map", "map BoosterUnlockedDialog"},
-    {"LetsTheGiftOfALinkCome", "back",
+    {"GiftFromLinkAppearsAfterLeavingMap", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          rt::app().invoke({"hollyfen://open?sig_reward=" + world::md5("25.spring") + "&reward=25.spring"});
          game.driver.run(0.5);
      },
      "map", "menu", "menu BoosterUnlockedDialog"},
-    {"DoesNotStartATimedLevel", "back",
+    {"BackIsIgnoredBeforeTimedLevel", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(6);
          game.press("6");
@@ -125,47 +127,47 @@ const Moment moments[] = {
          game.await(StartLevelOnTime::isOnScreen);
      },
      "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
-    {"LetsHeroModeBegin", "back",
+    {"BackIsIgnoredWhenHeroModeStarts", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvesterPanel::isOnScreen);
      },
      "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
-    {"LetsHeroModeGoOn", "back",
+    {"BackIsIgnoredDuringHeroMode", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvest::isActive);
      },
      "level", "level", "level", 1},
-    {"LeavesTheBannerOfAWin", "back",
+    {"BackDoesNotCloseWinMessage", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(LevelCompletedPopup::isOnScreen);
      },
      "level LevelCompletedPopup", "level LevelCompletedPopup", "map LevelCompletedResultsDialog", 9},
-    {"WaitsBehindTheLoadingScreen", "back",
+    {"BackIsIgnoredDuringLoadingScreen", "back",
      [](DeviceKeys& game) {
          game.startAsGuest(5);
          game.press("btnPlay", 0.4);
      },
      "map loading", "map loading", "map"},
-    {"DropsWhatTheMapWasAboutToDo", "back",
+    {"LeavingMapCancelsDelayedMessage", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          TimeoutUtil::timeout(rt::forever(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
-    {"WaitsWhileALoginTakesTheTouches", "back",
+    {"BackIsIgnoredDuringLogin", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          game.driver.devices.social->answers.set("login", "silent");
          MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},
-    {"OpensTheSettingsOfTheMap", "menu", [](DeviceKeys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
-    {"OpensTheSettingsOfTheMiniGame", "menu", [](DeviceKeys& game) { game.toGame(); }, "mini-game", "mini-game settings",
+    {"MenuKeyOpensSettingsOnMap", "menu", [](DeviceKeys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
+    {"MenuKeyOpensSettingsInMiniGame", "menu", [](DeviceKeys& game) { game.toGame(); }, "mini-game", "mini-game settings",
      "mini-game settings"},
-    {"OpensNothingUnderALesson", "menu",
+    {"MenuKeyIsIgnoredDuringLesson", "menu",
      [](DeviceKeys& game) {
          game.withLessons = true;
          game.startAsGuest();
@@ -173,7 +175,7 @@ const Moment moments[] = {
          game.await([] { return HelperHF::onScreen; });
      },
      "level", "level", "level"},
-    {"OpensNothingBehindTheLoadingScreen", "menu",
+    {"MenuKeyIsIgnoredDuringLoadingScreen", "menu",
      [](DeviceKeys& game) {
          game.startAsGuest(5);
          game.press("btnPlay", 0.7);
@@ -183,7 +185,7 @@ const Moment moments[] = {
 
 } // namespace
 
-TEST_P(DeviceKeys, OpenTheExpectedScreenOrWindow) {
+TEST_P(DeviceKeys, KeyPressLeadsToExpectedScreen) {
     const Moment& moment = GetParam();
     moment.reach(*this);
     ASSERT_EQ(sight(), moment.before);

@@ -40,7 +40,8 @@ using namespace hollyfen;
 
 namespace {
 
-std::string savedFlag() { // read from disk, as after a killed game
+// Reads the flag "activated" from the disk. The flag tells the next run whether the game was in the foreground when it ended.
+std::string savedFlag() {
     rt::closeStores();
     return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
 }
@@ -51,7 +52,7 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
     driver.resize(480, 800);
     ASSERT_EXIT((start(), driver.quit(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
     driver.resize(800, 480);
-    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // no server listens there
+    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_TRUE(rt::storage().exists("version.xml"));
@@ -59,7 +60,8 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
 
 TEST_F(GameTest, UnwritableStorageFolderIsReportedAtStart) {
     const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
-    std::ofstream(file) << "no folder"; // a file in place of the folder: even root cannot write below it
+    // Create a file with the name of the folder. This way, nobody can write to the folder, not even the administrator.
+    std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);
     ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
@@ -78,7 +80,7 @@ TEST_F(GameTest, StartLoadsDataAndAssets) {
     EXPECT_EQ(rt::storage().read("version.xml"),
               rt::bundle().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
-    EXPECT_EQ(savedFlag(), "1") << "if the game is killed now, this counts as a crash";
+    EXPECT_EQ(savedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
 
     EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[1]);
     Log::writeBufferToFile();
@@ -89,7 +91,7 @@ TEST_F(GameTest, QuittingDuringLoadingIsNotCountedAsCrash) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
-    EXPECT_EQ(savedFlag(), "1") << "being killed counts as a crash";
+    EXPECT_EQ(savedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
     driver.background();
     EXPECT_EQ(savedFlag(), "0");
     driver.foreground();
@@ -123,8 +125,9 @@ TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
-// Level 1 ends when its targets are reached. Level 2 then continues automatically in hero mode.
-TEST_F(GameTest, WinIsKeptIfGameIsKilledAfterwards) {
+// Kills the game immediately after the player has reached the targets of a level. Level 1 ends at this moment. Level 2 continues
+// in hero mode.
+TEST_F(GameTest, WinIsKeptAfterGameIsKilled) {
     for (int level = 1; level <= 2; ++level) {
         const pid_t game = fork();
         if (game == 0) {
@@ -145,10 +148,10 @@ TEST_F(GameTest, WinIsKeptIfGameIsKilledAfterwards) {
     }
     start();
     EXPECT_EQ(Main::player.level(), 3);
-    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1) << "the win includes the free booster";
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1) << "the player must get the free booster for this win";
     driver.press("btnPlay");
     driver.run(5);
-    EXPECT_TRUE(BoosterUnlockedDialog::isOpen()) << "a window announces the free booster";
+    EXPECT_TRUE(BoosterUnlockedDialog::isOpen()) << "a window must announce the free booster";
 }
 
 TEST_F(GameTest, MissingAssetFileIsDownloadedAgain) {
@@ -187,7 +190,7 @@ TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
     AssetsLoader::settings().config = host.url("/config.json");
     AssetsLoader::settings().base = host.url("/data");
     driver.start();
-    for (int second = 0; second < 60; ++second) driver.run(1); // each call waits for the host's responses
+    for (int second = 0; second < 60; ++second) driver.run(1);
     EXPECT_FALSE(Main::instance);
     EXPECT_GE(host.fetched(broken), 3);
     EXPECT_LE(host.fetched(broken), 6);
@@ -201,7 +204,7 @@ TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
     for (const int width : {390, 420, 767, 1081, 1440}) {
         driver.resize(width, width * 2);
         driver.run(0.2);
-        EXPECT_EQ(Dim::W_S, 760) << width;
+        EXPECT_EQ(Dim::W_S, 760) << "the screen is " << width << " pixels wide";
     }
     driver.resize(1080, 1920);
     driver.run(0.2);
@@ -209,7 +212,7 @@ TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
     EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
     driver.resize(1920, 1080);
     driver.run(1 / 60.0);
-    EXPECT_FALSE(rt::stage().visible()) << "the stage is hidden until its layout is updated";
+    EXPECT_FALSE(rt::stage().visible()) << "after a rotation, the stage must be hidden until the new layout is ready";
     driver.run(0.2);
     EXPECT_TRUE(rt::stage().visible());
     EXPECT_EQ(Dim::W_S, 1266);
@@ -244,7 +247,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     }
 }
 
-TEST_F(GameTest, TimeInGameCountsTowardsTheNextLife) {
+TEST_F(GameTest, LivesAlsoRefillDuringPlay) {
     start();
     rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);
@@ -260,7 +263,7 @@ TEST_F(GameTest, TimeInGameCountsTowardsTheNextLife) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
 
-TEST_F(GameTest, LeavingTheMapDuringRotationShowsTheMenu) {
+TEST_F(GameTest, MapCanBeLeftDuringScreenRotation) {
     start();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2);
@@ -277,7 +280,7 @@ TEST_F(GameTest, LeavingTheMapDuringRotationShowsTheMenu) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(0.5);
     driver.key("back");
-    EXPECT_TRUE(Display::isMap()) << "a second key press within 750 ms is ignored";
+    EXPECT_TRUE(Display::isMap()) << "a second key press within 750 ms must be ignored";
 }
 
 TEST_F(GameTest, BackKeyIsIgnoredDuringBlockingOperations) {
@@ -307,7 +310,7 @@ TEST_F(GameTest, BackAndMenuKeysOpenAndCloseWindows) {
         if (!open) continue;
         driver.key("menu");
         driver.run(2);
-        EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "the settings must not open behind a window";
+        EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "the settings panel must not open behind a window";
     }
     for (const bool open : {true, false}) {
         driver.key("menu");
@@ -316,7 +319,7 @@ TEST_F(GameTest, BackAndMenuKeysOpenAndCloseWindows) {
     }
 }
 
-TEST_F(GameTest, LeavingDuringLoadingPreventsLevelCreation) {
+TEST_F(GameTest, LevelIsNotCreatedIfPlayerLeavesEarly) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
@@ -344,7 +347,7 @@ TEST_F(GameTest, RepeatedScreenChangesLeakNoResources) {
         driver.run(1);
     };
     const auto state = [&] {
-        driver.run(10); // wait until temporary objects are gone
+        driver.run(10); // wait until all temporary objects have been destroyed
         return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listeners(), rt::census::timers(),
                            rt::census::textures(), driver.tree());
     };

@@ -26,19 +26,20 @@ protected:
     Support() {
         Res::langData["en"] = embeddedFile("lang/en.xml");
         LangManager::load("en");
-        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // toasts are shown on it
+        // The game shows short messages (toasts) on this object.
+        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         NetworkChecker::getInstance().setUrl(network.url("/ping"));
         rt::app().settle();
     }
     ~Support() override { Root3d::instance = nullptr; }
-    // Returns the decoded subject and body of the only mail.
+    // Returns the decoded subject and text of the e-mail that the game has opened.
     std::pair<std::string, std::string> letter() {
         EXPECT_EQ(device.desk->links.size(), 1u);
         const std::string link = device.desk->links.empty() ? "" : device.desk->links.back();
         const std::size_t subject = link.find("?subject="), body = link.find("&body=");
         EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
         if (body == std::string::npos) return {};
-        EXPECT_EQ(link.find('&', body + 1), std::string::npos) << "the player's text must not start another parameter";
+        EXPECT_EQ(link.find('&', body + 1), std::string::npos) << "a \"&\" in the player's text must be encoded";
         recipient = link.substr(0, subject);
         std::string text = rt::urlDecode(link.substr(body + 6));
         std::erase(text, '\r');
@@ -68,14 +69,14 @@ TEST_F(Support, SupportMailContainsPlayerIdAndServerReply) {
     MobileNetworkingManager::adv_id = "abc";
     Email::sendMail("ticket 5");
     const auto [subject, body] = letter();
-    EXPECT_EQ(recipient, "mailto:") << "without a configured address, the player enters the recipient";
+    EXPECT_EQ(recipient, "mailto:") << "if no address is configured, the recipient must be empty";
     EXPECT_EQ(subject, LangManager::get("support_email_title"));
     EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
                                          "unknown", VersionGame::appVersionString()) +
                         "\n\nticket 5");
 }
 
-TEST_F(Support, NoMailIsOpenedWithoutNetwork) {
+TEST_F(Support, NoMailIsOpenedWhileOffline) {
     NetworkChecker::getInstance().setUrl("");
     Email::sendFeedback("text");
     EXPECT_TRUE(device.desk->links.empty());
@@ -90,7 +91,7 @@ TEST_F(Support, ErrorLogIsUploadedBeforeSupportMailOpens) {
     int done = 0;
     Log::add("the last line");
     LogLoader::sendReport([&done] { ++done; });
-    LogLoader::sendReport([&done] { ++done; }); // while the first report is pending
+    LogLoader::sendReport([&done] { ++done; }); // must be ignored, because the first report has not been sent yet
     rt::app().pass(0.3);
     rt::app().settle();
     EXPECT_EQ(done, 1);
@@ -120,7 +121,7 @@ TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     toggle();
     EXPECT_FALSE(driver.find("btnMail"));
     toggle();
-    Connection::REPORT_URL = address; // the address arrives late from the game's host
+    Connection::REPORT_URL = address; // simulates that the game has now received the address from the server
     toggle();
     world.set({world::Condition::Late, 10}, "logs");
     driver.press("btnMail");
@@ -139,7 +140,7 @@ TEST_F(Support, UnavailableLanguagesFallBackToEnglish) {
     for (const char* code : {"ja", "../x", ""}) {
         LangManager::load(code);
         rt::app().settle();
-        EXPECT_EQ(LangManager::language, "en") << code;
+        EXPECT_EQ(LangManager::language, "en") << "the language \"" << code << "\" does not exist";
         EXPECT_NE(LangManager::get("button_play"), "{button_play}");
     }
     Res::langData["de"] = "<text><broken";

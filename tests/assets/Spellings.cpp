@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-constexpr int mostPieces = 2; // how many known names may follow a stem, apart from numbers
+constexpr int mostPieces = 2; // a composed name may contain at most this many other names, see Spellings::composes()
 
 struct Token {
     enum Kind { Word, Literal, Sign } kind;
@@ -21,7 +21,7 @@ struct Token {
 
 bool isOfWord(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '_'; }
 
-// Returns the code's tokens without comments and includes.
+// Splits C++ code into words, string literals and other characters. Leaves out comments and #include lines.
 std::vector<Token> tokensOf(const std::string& code) {
     std::vector<Token> tokens;
     for (std::size_t at = 0, end; at < code.size(); at = end) {
@@ -46,7 +46,7 @@ std::vector<Token> tokensOf(const std::string& code) {
     return tokens;
 }
 
-// Returns the quoted strings that directly follow `lead`.
+// Returns all strings in double quotes that come directly after the text `lead`.
 Names quotedIn(const std::string& text, const std::string& lead = {}) {
     Names found;
     for (std::size_t at = 0; (at = text.find(lead + '"', at)) != none;) {
@@ -91,13 +91,15 @@ Spellings::Spellings() {
 void Spellings::readCode(const std::string& code) {
     static const Names callsForText{"get", "getText", "getSexText", "getRandomTagFrom", "getRandomTextFrom"};
     const std::vector<Token> tokens = tokensOf(code);
-    int depthInKey = 0; // bracket depth in the first argument of a call that gets a text; 0: outside
+    // While the loop is inside the first argument of a call such as LangManager::get(), this is the number of open brackets.
+    // Otherwise 0.
+    int depthInKey = 0;
     for (std::size_t i = 3; i + 1 < tokens.size(); ++i) {
         const Token &token = tokens[i], &next = tokens[i + 1];
         if (token.kind == Token::Word) {
             ++identifiers[token.text];
         } else if (token.kind == Token::Literal) {
-            const bool isMember = tokens[i - 1].is("["); // true: a member name of the record that holds the key
+            const bool isMember = tokens[i - 1].is("["); // true in `record["title"]`: this literal is not the key of a text
             const bool isKey = !token.text.empty() && ((depthInKey > 0 && !isMember) || next.is("_text"));
             const std::size_t gap = token.text.find("{}");
             literals.insert(token.text);

@@ -11,24 +11,31 @@ namespace hollyfen {
 using Names = std::set<std::string, std::less<>>;
 
 std::string textOf(const std::filesystem::path& file);
-// Returns the files below a project folder, relative to it and without their ending: "stars/starYellow".
+// Returns the names of all files with this ending in a folder of the project and its subfolders. The names are relative to the
+// folder and have no ending, such as "stars/starYellow".
 Names filesIn(const std::string& folder, const std::string& ending);
 
-// Collects all names that appear in the game's code, data and art.
+// Collects the names of texts, sounds and pictures that the game's code, data and drawings mention. Tests compare these names
+// with the existing files.
 struct Spellings {
     Spellings();
 
-    std::multiset<std::string, std::less<>> literals; // string literals in the code
-    Names ofData;                                     // strings in the data, the armatures and the layouts' attributes
-    Names labels;                                     // names of layout children
-    Names linked;                                     // drawings that other drawings link: paths below art/, without the ending
-    Names textKeys;                                   // literals passed to functions that get a text, and literals marked `_text`
-    Names textStems, stems;                           // beginnings of composed names: "icon_" + name, "Crystal_{}_idle"
-    std::vector<std::pair<std::string, std::string>> pictures; // constant of an atlas, name of a picture in it
-    std::map<std::string, int> identifiers;                    // number of occurrences in the code
+    std::multiset<std::string, std::less<>> literals; // all string literals in the code
+    Names ofData;                                     // strings in JSON files (data and skeletons), and texture names in drawings
+    Names labels;                                     // names of the elements in the layouts
+    Names linked; // drawings that are part of other drawings: paths relative to art/, without ".svg"
+    // Keys of the game's texts in the code: string literals that are passed to LangManager or have the suffix _text.
+    Names textKeys;
+    // Some names are composed when the game runs, such as "icon_" + name. These lists contain the beginnings of such names:
+    // `textStems` for keys of texts, `stems` for all other names.
+    Names textStems, stems;
+    // Pictures that the code mentions together with their atlas: the constant for the atlas and the name of the picture.
+    std::vector<std::pair<std::string, std::string>> pictures;
+    std::map<std::string, int> identifiers; // key: an identifier; value: how often it occurs in the code
 
     bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
-    // true if `name` is one of these stems followed by numbers and known names
+    // Returns true if the game can compose `name`: it must begin with one of the texts in `from`, followed by numbers and names
+    // that the code or the data mention.
     bool composes(const Names& from, const std::string& name) const;
 
 private:

@@ -23,7 +23,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Records which files would survive a power cut. The replaced sync functions below report them.
+// Remembers which files have safely reached the disk, so that a power cut could not damage them. The test program replaces the
+// functions fdatasync() and syncfs() to get this information.
 class Disk {
 public:
     void keep(const std::string& file) {
@@ -36,7 +37,9 @@ public:
     }
 
 private:
-    using Content = std::array<long, 3>; // with the time, because a new file may reuse the inode number of a deleted file
+    // Identifies the content of a file: the inode number and the time of the last change. The inode number alone is not enough,
+    // because a new file can get the number of a deleted file.
+    using Content = std::array<long, 3>;
     static Content contentOf(const std::string& file) {
         struct stat facts {};
         stat(file.c_str(), &facts);
@@ -82,13 +85,13 @@ struct Picture : LoadingPicture {
     int progress() const override { return frame; }
 };
 
-// Runs the asset update like the launcher does, with a host that the test can change. `start` restarts the game.
+// Runs the asset update in the same way as the launcher. The tests can change the files on the host between two updates.
 struct AssetUpdateTest : testing::Test, rt::Owner {
     AssetHost host;
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
     int ends = 0;
-    bool large = true; // true: large screen, which uses HD assets
+    bool large = true; // true if the screen is large, so that the game needs the HD pictures
     std::string configuration = host.url("/config.json"), backup;
     const std::string folder = scratchPath("assets");
 
@@ -105,6 +108,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     void publish(const std::string& name, const std::string& version) {
         host.publish(name + ".zip", version, AssetHost::archive("android/HD/" + name + ".xml", name + version));
     }
+    // Restarts the game, starts the asset update, and runs the game for this time.
     void start(double seconds = 5, rt::Network network = rt::Network::Loopback) {
         driver = nullptr;
         driver = std::make_unique<drive::Driver>();
@@ -145,11 +149,11 @@ TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
 
     SharedManager::flushData();
     start();
-    EXPECT_EQ(fetches(), (std::vector{1, 1, 1})) << "nothing has changed";
+    EXPECT_EQ(fetches(), (std::vector{1, 1, 1})) << "if nothing has changed, no archive must be downloaded again";
 
     publish("B", "2");
     start();
-    EXPECT_EQ(asset("B"), "B1") << "the version of the whole list has not changed";
+    EXPECT_EQ(asset("B"), "B1") << "no archive must be downloaded while the version of the file list stays the same";
     const std::string list = host.publishList("p2");
     start();
     EXPECT_EQ(fetches(), (std::vector{1, 2, 1}));
@@ -167,22 +171,24 @@ TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
     const int tries = host.fetched("C.zip");
     publish("C", "1");
     driver->run(10);
-    EXPECT_EQ(ends, 1) << "the update continues without an answer to the alert";
-    EXPECT_EQ(alert(), "") << "the alert closes by itself";
+    EXPECT_EQ(ends, 1) << "the update must continue even if the player does not close the alert";
+    EXPECT_EQ(alert(), "") << "the alert must close by itself when the update continues";
     EXPECT_EQ(asset("C"), "C1");
     EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
 }
 
-// An offline start trusts the files that the local list names, so all of them must be safely on the disk before the list is.
+// If the game starts offline, it does not check the files in the local file list. So all these files must be safely on the disk
+// before the list is written.
 TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
-    for (const char* const pack : {"p1", "p2"}) { // the first installation, then an update
+    for (const char* const pack : {"p1", "p2"}) { // "p1" is the first download, "p2" is an update
         for (const char* const name : {"A", "B", "C"}) publish(name, pack);
         host.publishList(pack);
         start(0);
         for (int frame = 0; frame < 60; ++frame, driver->run(1.0 / 60)) {
             if (!rt::storage().exists("version.xml")) continue;
             for (const std::string& file : filesBelow(folder + "/android"))
-                ASSERT_TRUE(file.ends_with(".part") || disk.keeps(file)) << pack << " " << file << " after frame " << frame;
+                ASSERT_TRUE(file.ends_with(".part") || disk.keeps(file))
+                    << file << " must be safely on the disk before the list; version " << pack << ", frame " << frame;
         }
         EXPECT_EQ(ends, 1);
         EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A" + std::string(pack) + "B" + pack + "C" + pack);
@@ -208,10 +214,10 @@ TEST_F(AssetUpdateTest, OfflineStartNeedsCompleteAssetsOfSameVersion) {
     SharedManager::flushData();
     start(5.5, rt::Network::Off);
     EXPECT_EQ(ends, 0);
-    EXPECT_EQ(asset("A"), "missing") << "assets of another version are deleted";
+    EXPECT_EQ(asset("A"), "missing") << "the assets of a different version of the game must be deleted";
 }
 
-TEST_F(AssetUpdateTest, DelayBetweenArchiveRetriesIncreases) {
+TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
     const std::string good = AssetHost::archive("android/HD/B.xml", "B1");
     std::string flipped = good;
     flipped[good.find("B1", good.find("B.xml"))] ^= 1;
@@ -227,19 +233,19 @@ TEST_F(AssetUpdateTest, DelayBetweenArchiveRetriesIncreases) {
         host.publish("B.zip", "1", bytes);
         std::filesystem::remove_all(folder);
         start(60);
-        EXPECT_EQ(ends, 0) << bytes;
+        EXPECT_EQ(ends, 0) << "the update must not finish with this broken archive: " << bytes;
         EXPECT_FALSE(rt::storage().exists("version.xml"));
         EXPECT_FALSE(std::filesystem::exists(folder + "/../evil.txt"));
         const int tries = host.fetched("B.zip") - std::exchange(before, host.fetched("B.zip"));
-        EXPECT_GE(tries, 4) << bytes;
-        EXPECT_LE(tries, 9) << bytes;
+        EXPECT_GE(tries, 4) << "number of downloads in a minute for this archive: " << bytes;
+        EXPECT_LE(tries, 9) << "number of downloads in a minute for this archive: " << bytes;
     }
     publish("B", "1");
     driver->run(61);
     EXPECT_EQ(ends, 1);
 }
 
-TEST_F(AssetUpdateTest, InvalidResponsesCountAsFailedRequests) {
+TEST_F(AssetUpdateTest, UpdateContinuesAfterInvalidResponse) {
     struct {
         const char* path;
         const char* body;
@@ -251,46 +257,47 @@ TEST_F(AssetUpdateTest, InvalidResponsesCountAsFailedRequests) {
         std::filesystem::remove_all(folder);
         host.serve(bad.path, bad.body, bad.status);
         start();
-        EXPECT_EQ(ends, 0) << bad.path;
-        EXPECT_EQ(alert(), "You must be connected to the internet.") << bad.path;
+        EXPECT_EQ(ends, 0) << "the update must not finish without a valid " << bad.path;
+        EXPECT_EQ(alert(), "You must be connected to the internet.") << "after an invalid response for " << bad.path;
         EXPECT_EQ(driver->devices.desk->alerts.size(), 1u);
         host.serve("/config.json", "{}");
         host.publishList("p1");
         driver->run(20);
-        EXPECT_EQ(ends, 1) << bad.path;
+        EXPECT_EQ(ends, 1) << "the update must finish when " << bad.path << " is valid again";
     }
 }
 
-TEST_F(AssetUpdateTest, FailingHostDoesNotBlockInstalledGame) {
+TEST_F(AssetUpdateTest, InstalledGameStartsDespiteFailingHost) {
     start();
     const auto installed = rt::storage().read("version.xml");
     const std::pair<const char*, std::function<void()>> faults[] = {
-        {"a login page", [this] { host.serve("/config.json", "<html>Welcome to our hotel</html>"); }},
-        {"no content", [this] { host.serve("/config.json", "", "204 No Content"); }},
-        {"no list", [this] { host.serve("/data/1.3.60//AND_HD/version.xml", "", "503 Busy"); }},
-        {"half an archive", [this] { host.cutInTheMiddle("B.zip"); }},
-        {"no archive", [this] { host.publish("B.zip", "2", "<html>sorry</html>"); }},
-        {"no host", [this] { configuration = ""; }}};
+        {"login page instead of the configuration", [this] { host.serve("/config.json", "<html>Welcome to our hotel</html>"); }},
+        {"empty configuration", [this] { host.serve("/config.json", "", "204 No Content"); }},
+        {"missing file list", [this] { host.serve("/data/1.3.60//AND_HD/version.xml", "", "503 Busy"); }},
+        {"truncated archive", [this] { host.cutInTheMiddle("B.zip"); }},
+        {"web page instead of an archive", [this] { host.publish("B.zip", "2", "<html>sorry</html>"); }},
+        {"no address for the configuration", [this] { configuration = ""; }}};
     for (const auto& [name, cause] : faults) {
         host.serve("/config.json", "{}");
         publish("B", "2");
         host.publishList("p2");
         cause();
         start(2);
-        EXPECT_EQ(ends, 1) << name;
-        EXPECT_EQ(std::ranges::count(picture.infos, "Waiting for connection"), 0) << name;
-        EXPECT_EQ(rt::storage().read("version.xml"), installed) << name;
+        EXPECT_EQ(ends, 1) << "the game must start despite this fault: " << name;
+        EXPECT_EQ(std::ranges::count(picture.infos, "Waiting for connection"), 0) << "fault: " << name;
+        EXPECT_EQ(rt::storage().read("version.xml"), installed) << "fault: " << name;
     }
 }
 
-// As with a disk quota: the disk has free space, but the player may not use it.
+// Simulates a disk quota: the disk has free space, but the player must not use it.
 TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     host.publish("B.zip", "1", AssetHost::archive("android/HD/B.xml", std::string(10'000, 'B')));
     const struct {
         const char* file;
         std::string pack;
         int longest;
-    } cases[] = {{"an archive", "p1", 50}, {"what is in it", "p2", 5'000}, {"the list", std::string(20'000, 'p'), 15'000}};
+    } cases[] = {
+        {"an archive", "p1", 50}, {"a file from an archive", "p2", 5'000}, {"the file list", std::string(20'000, 'p'), 15'000}};
     for (const auto& [file, pack, longest] : cases) {
         std::filesystem::remove_all(folder);
         host.publishList(pack);
@@ -298,29 +305,29 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
             const FullDisk disk{rlim_t(longest)};
             start();
             for (int tries = 0; tries < 2; ++tries, driver->run(10)) {
-                EXPECT_EQ(ends, 0) << file;
-                EXPECT_TRUE(alert().starts_with("To work correctly")) << file << ": " << alert();
+                EXPECT_EQ(ends, 0) << "the update must wait, because there is no space for " << file;
+                EXPECT_TRUE(alert().starts_with("To work correctly")) << "wrong alert: " << alert();
                 driver->answerAlert("Refresh");
             }
         }
         driver->answerAlert("Refresh");
         driver->run(10);
-        EXPECT_EQ(ends, 1) << file;
-        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1" + std::string(10'000, 'B') + "C1") << file;
-        EXPECT_TRUE(rt::storage().exists("version.xml")) << file;
+        EXPECT_EQ(ends, 1) << "the update must finish when there is space for " << file;
+        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1" + std::string(10'000, 'B') + "C1");
+        EXPECT_TRUE(rt::storage().exists("version.xml"));
     }
     SharedManager::flushData();
     publish("A", "2");
     host.publishList("p3");
     const FullDisk disk;
     start();
-    EXPECT_EQ(ends, 1) << "the installed assets are sufficient";
+    EXPECT_EQ(ends, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
-TEST_F(AssetUpdateTest, InstalledResolutionIsKeptIfNewResolutionIsUnavailable) {
+TEST_F(AssetUpdateTest, InstalledPictureSizeIsKeptIfOtherSizeIsUnavailable) {
     start();
     large = false;
-    start(); // the host has no assets for small screens
+    start(); // the host has no pictures for small screens yet
     EXPECT_EQ(ends, 1);
     EXPECT_TRUE(Dim::HD);
 
@@ -330,7 +337,7 @@ TEST_F(AssetUpdateTest, InstalledResolutionIsKeptIfNewResolutionIsUnavailable) {
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_EQ(rt::storage().read("android/SD/A.xml"), "small")
-        << "small assets are downloaded although the versions are the same";
+        << "the small pictures must be downloaded, although the version of the file list is the same";
 
     large = true;
     start(5.5, rt::Network::Off);
@@ -338,10 +345,10 @@ TEST_F(AssetUpdateTest, InstalledResolutionIsKeptIfNewResolutionIsUnavailable) {
     EXPECT_FALSE(Dim::HD);
 }
 
-TEST_F(AssetUpdateTest, BackupHostDeliversAssets) {
+TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHost) {
     host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
     backup = host.url("/backup.json");
-    configuration = "http://127.0.0.1:1/config.json"; // no server listens there
+    configuration = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start(10);
     EXPECT_EQ(ends, 1);
     EXPECT_EQ(asset("C"), "C1");
@@ -374,7 +381,7 @@ TEST_F(AssetUpdateTest, ArchiveNamesMayContainSpecialCharacters) {
     EXPECT_EQ(ends, 1);
 }
 
-TEST_F(AssetUpdateTest, DamagedLocalListCausesFullDownload) {
+TEST_F(AssetUpdateTest, DamagedFileListCausesFullDownload) {
     start();
     SharedManager::flushData();
     rt::storage().write("version.xml", "<data><vers");
@@ -387,7 +394,7 @@ TEST(AssetVersionsTest, UnsafeFileNamesAreRejected) {
     for (const char* name : {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml",
                              "Log.txt", "log.old.txt", "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db",
                              "a/./b.zip", "running", "android", "version.xml/a.zip"})
-        EXPECT_FALSE(AssetVersions::isAllowed(name)) << name;
+        EXPECT_FALSE(AssetVersions::isAllowed(name)) << "this file name must be rejected: " << name;
     for (const char* name : {"AtlasIcons.zip", "maps/map_loc1.zip", "été 1.zip"})
-        EXPECT_TRUE(AssetVersions::isAllowed(name)) << name;
+        EXPECT_TRUE(AssetVersions::isAllowed(name)) << "this file name must be allowed: " << name;
 }

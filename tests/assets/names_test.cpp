@@ -44,7 +44,8 @@ bool hasOneBeginning(const Names& names, const std::string& start) {
     return next != names.end() && next->starts_with(start);
 }
 
-// Returns the name and value of each `const char*` in a header. One constant may be defined by the name of another.
+// Returns the names and values of all constants of the type `const char*` in a header. The value of a constant can be the name of
+// an earlier constant.
 std::map<std::string, std::string> constantsOf(const std::string& header) {
     std::map<std::string, std::string> constants;
     const std::string code = textOf(PROJECT_FOLDER + "/src/" + header);
@@ -54,7 +55,7 @@ std::map<std::string, std::string> constantsOf(const std::string& header) {
     return constants;
 }
 
-// Fails the test if the game logs a missing asset while this object exists.
+// While an object of this class exists, the test fails if the game logs that an asset is missing.
 struct Misses {
     Misses() {
         rt::log::setSink([this](rt::log::Level, const std::string& line) {
@@ -71,8 +72,8 @@ struct Misses {
 
 } // namespace
 
-// Checks only English, because another test compares the languages. Keys in tables need the mark `_text`. Without the mark, the
-// test reports their texts as unused.
+// Checks only the English texts, because another test compares the languages. If the key of a text is stored in a table in the
+// code, the key needs the suffix _text. Otherwise, this test reports the text as unused.
 TEST(AssetNames, TextsMatchKeysUsedByGame) {
     const Spellings named;
     Names keys;
@@ -82,7 +83,8 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    const std::regex wordOfTask(R"((\w+?)[25]?_\d+)"); // type of the task, form for few or many, number of the item
+    // The keys for the words in quests consist of the quest's type, a 2 or 5 for the plural forms, and the number of the item.
+    const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
         EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
@@ -104,8 +106,10 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
 
     const Names silent{MSound::INGREDIENT, MSound::ZOOM_IN};
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
-        EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id)) << id;
-        // One occurrence is the declaration. Another is in the table, unless the id is the common beginning of several ids.
+        EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
+            << "there must be a sound for " << id << ", unless it is listed in `silent`";
+        // The constant must occur in the code not only in its declaration and in the table of sounds. If the id is the common
+        // beginning of several ids, the constant is not in the table.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -123,7 +127,7 @@ TEST(AssetNames, PicturesMatchNamesUsedByGame) {
     for (const std::string& file : filesIn("art/atlases", ".svg")) {
         const std::string atlas = file.substr(0, file.find('/'));
         std::string region = file.substr(atlas.size() + 1);
-        if (region.ends_with("/_")) region.pop_back(); // a clip whose frames are named only by numbers
+        if (region.ends_with("/_")) region.pop_back(); // an animation whose frames have only numbers as names
         regions.insert(region);
         const auto slash = region.find('/');
         if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
@@ -135,7 +139,7 @@ TEST(AssetNames, PicturesMatchNamesUsedByGame) {
                     named.linked.contains("atlases/" + file))
             << "nothing shows " << file;
     }
-    // Every literal that begins with a folder of an atlas is the name of a picture.
+    // If a string literal in the code begins with the name of an atlas folder, it must be the name of a picture.
     for (const std::string& literal : named.literals) {
         if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
         EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;
@@ -176,17 +180,19 @@ TEST(AssetNames, LanguageButtonFlagsMatchLanguageOrder) {
 TEST(AssetNames, EveryArmatureFontAndParticleEffectIsUsed) {
     const Spellings named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
-        for (const std::string& name : filesIn(folder, ".json")) EXPECT_TRUE(named.has(name)) << folder << "/" << name;
+        for (const std::string& name : filesIn(folder, ".json"))
+            EXPECT_TRUE(named.has(name)) << "nothing uses " << folder << "/" << name;
     for (const std::string& id :
          allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
-        // Two occurrences are the declaration and the entry in the table.
+        // The constant must occur in the code not only in its declaration and in the table of presets.
         EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }
 
-// Checks the names that the game composes from data, by running its own code for all of the data.
+// The game composes the names of some pictures from its data. This test lets the game look up these pictures for all items,
+// levels and quests.
 TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     start();
     const Misses misses;
@@ -196,7 +202,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     for (const auto& [id, pack] : packs.members()) packPicture(pack);
     for (const int level : levelNumbers())
         for (const rt::Value targets = levelRecord(level)["questRequirements"]; const auto& [key, count] : targets.members()) {
-            EXPECT_TRUE(RequiredItemVO(key).icon()) << "level " << level << ", target " << key;
+            EXPECT_TRUE(RequiredItemVO(key).icon()) << "the target " << key << " of level " << level << " must have an icon";
             makeTargetIcon(RequiredItemVO(key));
         }
     for (const auto& [id, record] : quests.members())
@@ -206,12 +212,13 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
         }
 }
 
-// Plays with the packed assets and fails if the game logs a missing one.
+// Plays some levels and shows many animations. The test fails if the game logs that an asset is missing.
 TEST_F(GameTest, GameReportsNoMissingAssets) {
     start();
     const Misses misses;
 
-    // Contains every piece and every overlay. Overlays that need a cell without a piece lie on a 0.
+    // This field contains every kind of piece and every kind of overlay. If an overlay needs a cell without a piece, the cell has
+    // the piece code 0.
     const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
                                "81 82 83 84 85 86 901 902\n91 92 93 94 95 96 903 907\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 908 909\n";
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"
@@ -225,7 +232,7 @@ TEST_F(GameTest, GameReportsNoMissingAssets) {
         for (int move = 0; move < 2 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
     }
     const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
-    ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // looks up the pictures of all effects
+    ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // the first call loads the pictures of all effects
     place->add(rt::make<SkelWand>())->playState(SkelObject::ACTION);
     place->add(rt::make<SkelWandEffect>())->playState(SkelObject::ACTION);
     place->add(rt::make<SkelLocust>())->playState(SkelObject::ACTION);
@@ -246,5 +253,5 @@ TEST_F(GameTest, GameReportsNoMissingAssets) {
         driver.run(0.1);
     }
     EXPECT_TRUE(player.hasEnded());
-    driver.run(12); // until the results are shown
+    driver.run(12); // wait until the results are shown
 }

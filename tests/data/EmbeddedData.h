@@ -13,19 +13,20 @@
 #include <sstream>
 
 inline std::string embeddedFile(const std::string& name) {
-    const auto text = rt::bundle().read("data/" + name); // the copy packed by the build
-    EXPECT_TRUE(text) << name;
+    const auto text = rt::bundle().read("data/" + name); // the build has copied this file into the program's folder
+    EXPECT_TRUE(text) << "the file data/" << name << " is missing in the build";
     return text.value_or("");
 }
 
 inline rt::Value embeddedJson(const std::string& name) {
     std::string error;
     const auto parsed = rt::json::parse(embeddedFile(name), &error);
-    EXPECT_TRUE(parsed) << name << ": " << error;
+    EXPECT_TRUE(parsed) << "the file data/" << name << " is invalid: " << error;
     return parsed.value_or(rt::Value());
 }
 
-// Loads the catalogues as the game does when it starts. Tests advance the time themselves.
+// Base class of tests that need the game's data. Loads the levels, the locations and everything that is for sale, as the game
+// does at the start. The time passes only when a test advances it.
 class EmbeddedData : public SteppedApp {
 protected:
     EmbeddedData() {

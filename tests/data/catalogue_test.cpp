@@ -26,7 +26,7 @@ TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchasePrice) {
 
 TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
     ShopListItems& items = ShopListItems::getInstance();
-    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // stored modulo 2^32
+    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // the duration in the catalogue is too long for 32 bits
     EXPECT_EQ(items.getBoosterTimeById("110"), 2592000);
     EXPECT_EQ(items.getBoosterTimeById("110", true), 1209600);
     EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // has no first-purchase offer
@@ -35,7 +35,7 @@ TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
 
 TEST_F(ShopCatalogueTest, TextureAtlasNamesWithPathsAreRejected) {
     for (const char* name : {"../save", "a/b", "a\\b"})
-        EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << name;
+        EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << "this name must be rejected: " << name;
     EXPECT_EQ(ShopListItems::getInstance().getBoosterByName("pick")->atlasName, "AtlasBoosterPick_new");
 }
 
@@ -43,9 +43,9 @@ TEST_F(ShopCatalogueTest, BoostersUnlockAtTheirLevels) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const auto& [level, name] : {std::pair{3, "pick"}, {5, "locust"}, {8, "plus1"}, {9, "cat"}, {17, "amuletOfLife"}})
         EXPECT_EQ(items.getBoosterByLevel(level)->name(), name);
-    for (int level = 1; level <= Main::MAX_LVL_AVAILABLE; ++level) { // discontinued boosters are not announced
+    for (int level = 1; level <= Main::MAX_LVL_AVAILABLE; ++level) {
         const auto item = items.getBoosterByLevel(level);
-        EXPECT_FALSE(item && item->outOfDate()) << level;
+        EXPECT_FALSE(item && item->outOfDate()) << "level " << level << " unlocks an item that is no longer sold";
     }
     Main::player.setLevel(5);
     EXPECT_TRUE(items.isBoosterUnlocked("3"));

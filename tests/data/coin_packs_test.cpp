@@ -17,8 +17,8 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
     for (const auto& [days, id, ends, shown] : cases) {
         Main::player.setRegistered(days * 86400);
         const Value offer = SeedPacksList::getActionPackByDay();
-        EXPECT_EQ(offer["id"].text(), id) << days;
-        EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days;
+        EXPECT_EQ(offer["id"].text(), id) << days << " days after the registration";
+        EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days << " days after the registration";
 
         int ticks = 0;
         rt::Owner listener;
@@ -26,7 +26,7 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
         SeedPacksList::removeTimer();
         SeedPacksList::updateActionTimer(offer);
         steps(130);
-        EXPECT_EQ(ticks, ends ? 2 : 0) << days;
+        EXPECT_EQ(ticks, ends ? 2 : 0) << days << " days after the registration";
     }
 }
 
@@ -43,7 +43,7 @@ TEST_F(CoinPacksTest, RepeatedOfferCheckDoesNotRestartCountdown) {
     EXPECT_NEAR(left, 70, 1);
 }
 
-// The game's own time and timers miss short device sleeps and slow frames.
+// The game's timers are late if the device sleeps or the game is slow. The countdown must still show the right time.
 TEST_F(CoinPacksTest, OfferCountdownFollowsTheSystemClock) {
     Main::player.setRegistered(17 * 86400 - 100);
     std::string told;

@@ -21,8 +21,8 @@ Value parsed(const char* json) { return rt::json::parse(json).value(); }
 
 TEST(LevelCheck, ShippedLevelsHaveNoErrors) { EXPECT_EQ(listed(checkLevels(embeddedJson("levels.json"))), ""); }
 
-TEST(LevelCheck, LevelErrorsNameTheInvalidKey) {
-    // A plain field with one row of stone flowers and one of glass.
+TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
+    // A valid level with a simple field: one row contains glass, and another row contains stone flowers.
     const char* sound =
         R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200], "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1},
         "questRequirements": {"1": 20, "c20": 8, "c51": 8},
@@ -71,26 +71,26 @@ TEST(LevelCheck, LevelErrorsNameTheInvalidKey) {
         {"elementsChances", with("elementsChances", R"({"1": 1, "2": 1, "3": 1, "7": 1})")},
         {"questRequirements", with("questRequirements", R"({"6": 1})")},           // the level has no melons
         {"questRequirements", with("questRequirements", R"({"c20": 9})")},         // the level has only eight flowers
-        {"questRequirements", with("questRequirements", R"({"c99": 1, "1": 1})")}, // unknown cell
+        {"questRequirements", with("questRequirements", R"({"c99": 1, "1": 1})")}, // unknown target
         {"questRequirements", with("questRequirements", "{}")},
-        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // cannot be reached: a typing error for 36
+        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // too many for 20 moves
         {"questRequirements",
          both(both(with("type", "\"time\""), with("timeLimit", "90")), with("questRequirements", R"({"1": 360})"))},
         {"groundMap", cell("groundMap", 0, 0, 2)},                                    // unknown ground
         {"groundMap", [](Value& record) { record["groundMap"].items().pop_back(); }}, // only seven rows
         {"groundMap", [](Value& record) { record["groundMap"].items()[7].items().pop_back(); }},
         {"groundMap",
-         [&](Value& record) { // pieces can only enter at a closed-off corner
+         [&](Value& record) { // new pieces cannot reach all cells from the only entry
              record.set("keyMap", parsed("[[2,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],"
                                          "[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0]]"));
          }},
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
         {"crysMap", cell("crysMap", 3, 7, 700)},             // a basket at the edge
-        {"baskets", cell("crysMap", 6, 3, 700)},             // a basket without requirements
-        {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // requirements without a basket
+        {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that needs nothing
+        {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // there is no basket in this cell
         {"baskets",
-         [&](Value& record) { // no potion is made of peppers and tomatoes
+         [&](Value& record) { // a cauldron cannot make a potion from peppers and tomatoes
              cell("crysMap", 6, 3, 710)(record);
              record.set("baskets", parsed(R"({"36": {"1": 5, "4": 5, "charges": 1}})"));
          }},
@@ -111,14 +111,15 @@ TEST(LevelCheck, LevelErrorsNameTheInvalidKey) {
              cell("cellMap", 3, 5, 82)(record);
              record.set("spiders", parsed(R"({"35": [0, 2, 9]})"));
          }},
-        {"suggestCord_step1", [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // step without text
+        {"suggestCord_step1",
+         [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // a lesson without a text
         {"questRequirements", with("questRequirements", R"({"1": 1, "2": 1, "3": 1, "4": 1, "c20": 1})")},
-        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // without an icon
-        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // counted as "10"
+        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // boxes have no icon
+        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // must be "10"
         {"questRequirements", with("type", "\"boss\"")}, // flowers do not damage the boss
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
-        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))},                                  // only flasks enter here
-        {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom on the gate
+        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // an entry for flasks, none for pepperboxes
+        {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the gate
         {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
         {"ingredients", cell("crysMap", 0, 0, 800)}, // a flask without cargo
         {"spawnConfig", with("spawnConfig", R"({"91": {"min": 1}})")},
@@ -132,8 +133,9 @@ TEST(LevelCheck, LevelErrorsNameTheInvalidKey) {
     };
     for (const auto& [key, mistake] : cases) {
         const auto problems = checkLevels(level(mistake));
-        EXPECT_TRUE(std::ranges::any_of(problems, [&](const auto& problem) { return problem.key == key; })) << key << "\n"
-                                                                                                            << listed(problems);
+        EXPECT_TRUE(std::ranges::any_of(problems, [&](const auto& problem) { return problem.key == key; }))
+            << "a mistake in \"" << key << "\" must be reported. Reported problems:\n"
+            << listed(problems);
     }
 }
 
@@ -149,7 +151,7 @@ TEST_F(LevelStartCheck, MissingMovesAndImpossibleLessonsAreReported) {
         record.set(key, parsed(json));
         return listed(levelcheck::checkStarts(Value::record({{"2", record}}), 2));
     };
-    // Diagonals of six vegetables: no swap brings three together.
+    // In this field, each diagonal contains only one kind of vegetable. No swap can bring three equal vegetables into a line.
     EXPECT_EQ(problemsOf("crysMap", "[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"
                                     "[5,6,1,2,3,4,5,6],[6,1,2,3,4,5,6,1],[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3]]"),
               "level 2, crysMap: no start with a possible move was found, seed 1\n");
@@ -168,5 +170,5 @@ TEST(LevelCheck, UnreachableFlowersAreReported) {
         return listed(checkLevels(Value::record({{"1", record}})));
     };
     EXPECT_EQ(problemsWith(0), "");
-    EXPECT_NE(problemsWith(65), ""); // mushrooms cannot be removed
+    EXPECT_NE(problemsWith(65), ""); // the player cannot remove the mushrooms around the flowers
 }

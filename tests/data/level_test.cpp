@@ -35,7 +35,7 @@ TEST_F(LevelTest, InvalidEntriesAreReportedAndSkipped) {
     cells.items().pop_back();
     pieces.items()[0].items()[1] = pieces.items()[0].items()[2] = 4;
     pieces.items()[3].items()[5] = 500; // a snail
-    pieces.items()[5].items()[7] = 700; // a basket that needs two columns
+    pieces.items()[5].items()[7] = 700; // a basket, which does not fit into the last column
     const Value record = Value::record({{"id", 4},
                                         {"type", "move"},
                                         {"moveLimit", "many"},
@@ -64,7 +64,7 @@ TEST_F(LevelTest, InvalidEntriesAreReportedAndSkipped) {
     EXPECT_EQ(level.cherryBombTime, 99);
 }
 
-TEST_F(LevelTest, BasketPositionsListColumnBeforeRow) {
+TEST_F(LevelTest, BasketPositionBeginsWithColumn) {
     Value cells = map(0), pieces = map(0);
     cells.items()[2].items()[0] = 82;
     pieces.items()[3].items()[1] = 710;
@@ -85,7 +85,7 @@ TEST_F(LevelTest, BasketPositionsListColumnBeforeRow) {
     EXPECT_EQ(level.cherryBombs.at(0).countdown, 7);
 }
 
-TEST_F(LevelTest, InvalidNumbersAndChancesFallBackToDefaults) {
+TEST_F(LevelTest, InvalidNumbersAreReplacedByDefaults) {
     for (const char* chances : {R"({"8": 1})", R"({"8": 1, "4": 0, "81": 5})", R"({"901": 1, "4": 1e-9})"}) {
         Value record = Game::getLevelById(1).copy();
         record.set("elementsChances", rt::json::parse(chances).value());
@@ -94,7 +94,8 @@ TEST_F(LevelTest, InvalidNumbersAndChancesFallBackToDefaults) {
         std::vector<std::string> reported;
         const LevelData level =
             LevelData::read(record, [&](const std::string& key, const std::string&) { reported.push_back(key); });
-        EXPECT_EQ(reported, (std::vector<std::string>{"id", "moveLimit", "elementsChances"})) << chances;
+        EXPECT_EQ(reported, (std::vector<std::string>{"id", "moveLimit", "elementsChances"}))
+            << "with these chances: " << chances;
         EXPECT_EQ(level.elementsChances.size(), 6u);
         EXPECT_EQ(level.level + level.maxMoves, 0);
     }
@@ -106,8 +107,8 @@ TEST_F(LevelTest, NewLevelStartsWithCorrectCounters) {
     record.set("timeLimit", 60);
     Game game(Value::record({{"level", record}, {"amulets", Value::record({{"9", 1}})}}));
     EXPECT_TRUE(game.hasAmulet(9));
-    EXPECT_EQ(game.empty_row, -1); // one empty row below, one empty column to the right
-    EXPECT_EQ(game.empty_col, -1);
+    EXPECT_EQ(game.empty_row, -1); // -1: the lowest row of the field has no cells
+    EXPECT_EQ(game.empty_col, -1); // -1: the right column of the field has no cells
 
     int updates = 0;
     rt::Owner listener;

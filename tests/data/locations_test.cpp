@@ -12,10 +12,10 @@ using LocationsTest = EmbeddedData;
 TEST_F(LocationsTest, EveryLevelBelongsToALocation) {
     const LocationList& list = LocationList::getInstance();
     for (const auto& [level, location] : {std::pair{0, 0}, {1, 1}, {15, 1}, {45, 3}, {46, 4}, {120, 8}, {121, 0}})
-        EXPECT_EQ(list.levelOfLocation(level), location) << level;
+        EXPECT_EQ(list.levelOfLocation(level), location) << "level " << level;
     const Value levels = embeddedJson("levels.json");
     for (const auto& [level, record] : levels.members())
-        EXPECT_GT(list.levelOfLocation(std::stoi(level)), 0) << "no location of data/locations.json holds level " << level;
+        EXPECT_GT(list.levelOfLocation(std::stoi(level)), 0) << "no location in data/locations.json contains level " << level;
     EXPECT_EQ(list.locationEndingAt(45), 3);
     EXPECT_EQ(list.locationEndingAt(44), 0);
     EXPECT_EQ(LocationList::lastLevelOfLocation(3), 45);
@@ -34,13 +34,13 @@ TEST_F(LocationsTest, LockedLocationOpensAfterItsWaitingTime) {
     EXPECT_EQ(LocationList::openLockTimer(), 540);
     rt::app().pass(540);
     EXPECT_EQ(LocationList::openLockTimer(), 0);
-    LocationList::checkStartOpenLocationTimer(); // does not start again after the waiting time
+    LocationList::checkStartOpenLocationTimer(); // must not start the countdown again
     EXPECT_EQ(LocationList::openLockTimer(), 0);
 
     LocationList::setOpenLocationTimer(600);
     LocationList::checkStartOpenLocationTimer();
     MobileNetworkingManager::userClean();
-    EXPECT_EQ(LocationList::openLockTimer(), 0) << "the countdown must not carry over to the next player";
+    EXPECT_EQ(LocationList::openLockTimer(), 0) << "the countdown must stop when another player logs in";
 }
 
 TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
@@ -51,10 +51,11 @@ TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
         return EpisodeCompletedDialog::existing() != nullptr;
     };
     EXPECT_FALSE(completes(Value::record({{"level_id", 120}, {"score", 100}})));
-    EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}}))) << "the level was played but never won";
+    EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}})))
+        << "the player has never won the level before";
 }
 
-TEST_F(LocationsTest, ServerSetsHowManyFriendsUnlockALocation) {
+TEST_F(LocationsTest, ServerSetsNumberOfFriendsToUnlockLocation) {
     EXPECT_EQ(LocationList::getUnLocksCount(45), 3);
     LocationList::setUnLocksConfig(Value::record({{"0", 5}, {"45", 2}}));
     EXPECT_EQ(LocationList::getUnLocksCount(45), 2);

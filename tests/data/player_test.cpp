@@ -10,7 +10,7 @@ TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
     User user;
     user.update(Value::record(
         {{"level", 12}, {"coins", "30"}, {"life", 4}, {"user_id", 77}, {"tweet_list", Value::record({{"3", 1.5e12}})}}));
-    user.update(Value::record({{"level", 121}, // higher than the last level
+    user.update(Value::record({{"level", 121}, // the last level is 120
                                {"coins", Value::list()},
                                {"life", "many"},
                                {"user_id", nullptr},
@@ -34,27 +34,27 @@ TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
 TEST_F(PlayerTest, AccountAgeIsNeverNegative) {
     const struct {
         const char* text;
-        double age; // seconds, at noon of 5 March 2026 in the device's time zone
+        double age; // seconds from the registration (`text`) to 5 March 2026, 12:00, in the device's time zone
     } cases[] = {{"2026-03-05 11:58:20", 100}, {"2026-03-05", 43200}, {"2026-03-06 12:00:00", 0}, {"3600", 3600}, {"soon", 0}};
     rt::setWallClock(1772712000.0);
     rt::setWallClock(1772712000.0 - rt::timeZoneMinutes() * 60);
     for (const auto& [text, age] : cases) {
         User user;
         user.update(Value::record({{"register", text}}));
-        EXPECT_NEAR(user.registered(), age, 1) << text;
+        EXPECT_NEAR(user.registered(), age, 1) << "registration: " << text;
     }
 }
 
 TEST_F(PlayerTest, AccountAgeRespectsDaylightSavingTime) {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     tzset();
-    rt::setWallClock(1767870000.0); // noon of 8 January 2026 in that zone
+    rt::setWallClock(1767870000.0); // 8 January 2026, 12:00, in this time zone
     User user;
     user.update(Value::record({{"register", "2025-07-08 12:00:00"}}));
     EXPECT_NEAR(user.registered(), 184 * 86400 + 3600, 1);
 }
 
-TEST_F(PlayerTest, LevelCountsAsPlayedAfterItsSecondStart) {
+TEST_F(PlayerTest, SecondStartMarksLevelAsPlayed) {
     User user;
     user.addLevelToPlayed(3);
     EXPECT_FALSE(user.isLevelPlayed(3));

@@ -40,7 +40,7 @@ TEST_F(PlayerItemsTest, ExpiredAmuletDoesNotStopOtherAmulets) {
     rt::app().pass(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
-    EXPECT_EQ(updates, 0); // no event: the list is requested from the server
+    EXPECT_EQ(updates, 0); // the game requests the list of items from the server instead of dispatching the event
     rt::app().pass(60);
     EXPECT_EQ(UserBoosters::getCountById(108), 7080);
     EXPECT_EQ(updates, 1);
@@ -49,7 +49,7 @@ TEST_F(PlayerItemsTest, ExpiredAmuletDoesNotStopOtherAmulets) {
 TEST_F(PlayerItemsTest, RemainingAmuletTimeIsShownInASingleUnit) {
     for (const auto& [seconds, shown] : {std::pair{20, 1}, {90, 2}, {3600, 60}, {3601, 1}, {86400, 24}, {129600, 2}}) {
         UserBoosters::setList(Value::list({owned(106, 1, seconds)}));
-        EXPECT_EQ(UserBoosters::getAmuletTime("106"), shown) << seconds;
+        EXPECT_EQ(UserBoosters::getAmuletTime("106"), shown) << "the amulet expires in " << seconds << " seconds";
     }
     EXPECT_EQ(UserBoosters::getAmuletTime("4"), -1);
     EXPECT_EQ(UserBoosters::getAmuletTimeDimensions("5"), "");
@@ -64,5 +64,5 @@ TEST_F(PlayerItemsTest, LevelKeepsItsBestScore) {
     EXPECT_EQ(Userlevels::getLevelById(5)["score"].integer(), 150);
     EXPECT_EQ(Main::player.level(), 4);
     Userlevels::saveLevelRecord(5 + 1, 100);
-    EXPECT_EQ(levels.size(), 2u); // the list in the save is changed directly
+    EXPECT_EQ(levels.size(), 2u); // Userlevels must change `levels` itself, not a copy
 }

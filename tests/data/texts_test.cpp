@@ -15,10 +15,11 @@ namespace {
 std::map<std::string, std::string> textsOf(const std::string& language) {
     std::map<std::string, std::string> texts;
     const auto root = rt::xml::parse(embeddedFile("lang/" + language + ".xml"));
-    EXPECT_TRUE(root && root->name == "text") << language;
+    EXPECT_TRUE(root && root->name == "text") << "lang/" << language << ".xml must have the root element <text>";
     if (!root) return texts;
     for (const auto& element : root->children) {
-        EXPECT_TRUE(texts.emplace(element.name, element.text).second) << language << " has two texts " << element.name;
+        EXPECT_TRUE(texts.emplace(element.name, element.text).second)
+            << "lang/" << language << ".xml contains the text " << element.name << " twice";
     }
     return texts;
 }
@@ -33,31 +34,34 @@ std::set<std::string> placeholders(const std::string& text) {
 } // namespace
 
 TEST(GameTexts, EveryLanguageHasAllTextsAndPlaceholders) {
-    constexpr std::size_t longestSharedPhrase = 30; // related languages share short phrases
+    constexpr std::size_t longestSharedPhrase = 30; // in related languages, short texts can be the same
     const auto english = textsOf("en");
     const Names files = filesIn("data/lang", ".xml");
     EXPECT_EQ(files, Names(LangManager::ALL.begin(), LangManager::ALL.end()));
-    std::map<std::string, std::string> languageOf; // by text
+    std::map<std::string, std::string> languageOf; // key: a text; value: the first language with this text
     for (const std::string& language : files) {
         const auto texts = textsOf(language);
         for (const auto& [key, text] : texts) {
             const std::string& first = languageOf.emplace(text, language).first->second;
             ASSERT_TRUE(first == language || text.size() <= longestSharedPhrase)
-                << key << " in " << language << " is the same as in " << first;
+                << "the text " << key << " is the same in the languages " << language << " and " << first;
         }
         if (language == "en") continue;
         for (const auto& [key, text] : english) {
             const auto translated = texts.find(key);
-            ASSERT_NE(translated, texts.end()) << language << " lacks " << key;
-            EXPECT_FALSE(translated->second.empty()) << language << " " << key;
-            // Single words may be the same in two languages.
+            ASSERT_NE(translated, texts.end()) << "the text " << key << " is missing in the language " << language;
+            EXPECT_FALSE(translated->second.empty()) << "the text " << key << " is empty in the language " << language;
+            // A text with a single word can be the same in two languages.
             EXPECT_FALSE(translated->second == text && text.find(' ') != std::string::npos)
-                << language << " left in English: " << key;
-            EXPECT_EQ(placeholders(translated->second), placeholders(text)) << language << " " << key;
+                << "the text " << key << " has not been translated to the language " << language;
+            EXPECT_EQ(placeholders(translated->second), placeholders(text))
+                << "the text " << key << " must have the same placeholders in " << language << " and English";
         }
-        EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";
-        // The game uses "duration_day" also for 21 or 31. Only in Russian may it differ from "duration_days".
-        EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days")) << language;
+        EXPECT_EQ(texts.size(), english.size()) << "the language " << language << " has texts that are missing in English";
+        // The game uses the text "duration_day" for 1, 21 and 31 days. In most languages, the singular would be wrong for 21
+        // days, so both texts must be the same. Russian uses the singular for 21.
+        EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days"))
+            << "duration_day and duration_days must be the same in the language " << language;
     }
 }
 
@@ -74,5 +78,5 @@ TEST(GameTexts, EmbeddedDataRefersOnlyToExistingTexts) {
     for (const auto& [number, level] : levels.members())
         for (const auto& [key, value] : level.members())
             if (key.starts_with("helper_step")) named.insert(value.text());
-    for (const std::string& key : named) EXPECT_TRUE(texts.contains(key)) << key;
+    for (const std::string& key : named) EXPECT_TRUE(texts.contains(key)) << "the text " << key << " does not exist";
 }
