@@ -44,8 +44,8 @@ void ActionDialogMobile::show() {
     SingleDialog::show();
 }
 
-// Does nothing while a pop-up is open above this window, such as the confirmation of a purchase. `refresh` is called again when
-// the pop-up has closed.
+// Does nothing while a pop-up is open above this window, for example the confirmation of a purchase. When the pop-up has closed,
+// `refresh` is called again.
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
     if (popup() || std::ranges::none_of(offers_, isOver)) return;

@@ -6,15 +6,17 @@ namespace hollyfen {
 
 class Booster;
 
-// A carousel with the shop's items on sale. The main menu opens this window once each time the game is started. While the window
-// is open, `Dialog::hideAll` does nothing.
+// A window with a carousel of the shop's items on sale. If there is a sale, the window opens once per run of the game, in the
+// main menu. While the window is open, `Dialog::hideAll` does nothing.
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    // Opens the carousel after a short delay if the main menu is on the screen, there are items on sale, and the carousel has not
-    // been shown since the game was started. Waits while the menu is still loading or synchronizing.
+    // Opens the window after a short delay. Does nothing if the main menu is not on the screen, if there are no items on sale, or
+    // if the window was already shown in this run. While the spinner or the dialog `SyncDialog` is shown, the window has to wait.
     static void offer();
-    void show() override;    // destroys the window instead if the player can use none of the items on sale
-    void refresh() override; // removes items whose sale has ended; closes the window if none is left
+    // Destroys the window if the main menu is no longer on the screen, or if the player cannot use any of the items on sale.
+    void show() override;
+    // Removes the items whose sale has ended. If no item is left, closes the window.
+    void refresh() override;
 
 protected:
     std::string parseUIClass() const override { return "ActionDialogMobile"; }

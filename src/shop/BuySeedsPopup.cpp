@@ -67,8 +67,8 @@ void BuySeedsPopup::fill() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
-// Lays out all packs side by side, or one below the other in portrait orientation. Each pack gets an equal share of the space and
-// is centred in it.
+// Lays out the packs side by side, or one below the other in portrait orientation. All packs get the same amount of space. Each
+// pack is centred in its space.
 void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
     auto& room = getChild<rt::Holder>("packs");
     const bool upright = Dim::isPortrait();
@@ -97,8 +97,8 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
         buySeedsCallBack();
-        // Close the window only if the player is still waiting for this order. If the gold arrives late, the player may already
-        // be choosing another pack.
+        // Close the window only if the player is still waiting for this order. If the order is credited late, the player may
+        // already be choosing another pack.
         if (InAppPurchaseManger::isOrdering()) hideIfAny();
     });
 }
@@ -107,7 +107,7 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    // Hides the sale button if the player has bought the pack at a reduced price, which is possible only once.
+    // Each player can buy only one pack at a reduced price. If this was the purchase, hide the map's sale button.
     if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }
 

@@ -8,13 +8,13 @@ namespace hollyfen {
 
 class BubbleMain;
 
-// The bank: a window that sells packs of gold for real money. It lists the packs for which the store has reported a price. If
-// there are none, it shows a notice instead.
+// The bank: a window that sells packs of gold for real money. It lists the packs for which the store has reported a price. If the
+// store has not reported any price, the window shows a message.
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
-    void showWithCallback(OwnedCall<> closed);
-    static void buySeedsCallBack(); // must be called after bought gold has been credited
+    void showWithCallback(OwnedCall<> closed); // shows the window; calls `closed` when the window has closed
+    static void buySeedsCallBack();            // must be called after the game has credited gold that the player has bought
     void destruct() override;
 
 protected:

@@ -7,22 +7,28 @@
 
 namespace hollyfen {
 
-// The bank's current sale as announced by the save server: extra gold for certain packs. A pack is identified by its product
-// name. The end time of each sale is stored, so no countdown has to run.
+// Stores the bank's current sales, which the save server announces: the player gets extra gold with certain packs. Each pack is
+// identified by its product name, for example "coins_pack_100". This class is not a window, in spite of its name.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    // Both records have product names as keys. A product without an entry in `secondsLeft` is on sale without a time limit.
+    // Replaces all sales. The keys of both records are product names. `gold` contains the extra gold, and `secondsLeft` the
+    // number of seconds until the sale ends. A product without an entry in `secondsLeft` is on sale without a time limit.
     static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
-    static int bonusOf(const std::string& product);        // extra gold; 0: not on sale
-    static double secondsLeft(const std::string& product); // infinite: no time limit; 0: not on sale
-    static double secondsLeft();                           // for the sale that lasts longest
+    // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
+    static int bonusOf(const std::string& product);
+    // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
+    static double secondsLeft(const std::string& product);
+    // Returns the number of seconds until the last sale ends. 0: no product is on sale.
+    static double secondsLeft();
 
 private:
     struct Sale {
         int gold;
-        double end; // on the device's clock, because the server may adjust the game's clock at any time
+        // Time when the sale ends, see rt::wallClock(). Timestamp::time() is not suitable, because the server may adjust it
+        // during the sale.
+        double end;
     };
     static inline std::map<std::string, Sale> sales_;
 };

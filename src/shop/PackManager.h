@@ -5,16 +5,17 @@
 
 namespace hollyfen {
 
-// Counts what the player does with the discount packs that are offered after a lost level. The server only receives these numbers
-// if `Connection::IS_PACKS_ENABLE` is set.
+// Collects statistics about the discount packs. The game offers these packs when the player has lost a level, so that the player
+// can continue the level. The statistics are sent to the server only if `Connection::IS_PACKS_ENABLE` is true.
 class PackManager {
 public:
     static PackManager& instance();
     static inline bool isBuyPack40 = false, isBuyPack50 = false;
 
-    // Sets one of the level's counters to `value`, or adds 1 to the counter if there is no value.
+    // Sets the level's counter with the name `counter` to `value`. Without a `value`, adds 1 to the counter.
     void update_pack_status(std::string_view counter, int level, std::optional<int> value = {});
-    // Reports "pack_40", "pack_50" or "add_moves", each at most once until the application exits.
+    // Reports one of the player's actions to the server: "pack_40", "pack_50" or "add_moves". Each action is reported at most
+    // once per run of the game.
     static void saveUserActions(std::string_view action);
 
 private:

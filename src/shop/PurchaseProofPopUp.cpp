@@ -23,7 +23,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr int ruleOfBooster = 5; // a booster's id + 5 is the number of its text in the mini-game's rules
+// The texts of the mini-game's rules are numbered. The text about a booster has the booster's id plus this offset as its number.
+constexpr int ruleOfBooster = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
 bool isSoldByThePiece(const Booster& item) {
@@ -67,7 +68,7 @@ void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed)
     show();
 }
 
-// Returns true if the window can open now. If it returns false, it may have destroyed the window.
+// Returns true if the window can open now. If a loading screen is shown, destroys the window and returns false.
 bool PurchaseProofPopUp::mayCome() {
     if (currentState() != CREATED) return false;
     if (!LevelLoadingPanel::onScreen) return true;
@@ -117,11 +118,12 @@ void PurchaseProofPopUp::confirm() {
     }
     const int price = price_, count = count_;
     showTerms();
-    // Never charge more than the price shown.
+    // If the price has risen or the number of pieces has decreased, do not buy the item yet. The window now shows the new values,
+    // and the player can confirm them.
     if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
-    // The player must receive the item even if this window has closed in the meantime.
+    // This callback must run even if the window has closed in the meantime, because `accepted` may give the player the item.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);

@@ -8,20 +8,21 @@ namespace hollyfen {
 
 class Booster;
 
-// Asks the player to confirm a purchase for gold. It can open on any screen and stays open until the purchase is complete.
-// `bought` is called before `closed`. If the server refuses the purchase or the player has too little gold, the player can
-// confirm again.
+// A window that asks the player to confirm a purchase for gold. The window can open on any screen. It closes when the purchase is
+// complete. If the player has too little gold or the server refuses the purchase, the window stays open, so that the player can
+// try again.
 class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
         int id = 0, skipPrice = 0;
-        std::string giver; // such as "quest_dialog_cat"
+        std::string giver; // picture of the character who gives the quest, for example "quest_dialog_cat"
     };
 
-    // `closed` is called exactly once, even if the window cannot open because a loading screen is shown or the window is already
-    // open.
+    // Asks whether to buy `item`. Calls `bought` when the player has bought the item. Calls `closed` exactly once: when the
+    // window has closed, or immediately if the window cannot open. It cannot open if a loading screen is shown or if the window
+    // is already open.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
-    // Asks whether to skip the quest; `confirmed` must take the gold.
+    // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This callback must take the gold.
     void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed);
     void destruct() override;
 
@@ -37,7 +38,7 @@ private:
     void showTerms();
     void confirm();
 
-    std::shared_ptr<Booster> item_; // null: the window asks about `quest_`
+    std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;
     int price_ = 0, count_ = 0; // the price and the number of pieces that the window shows
     OwnedCall<> accepted_, closed_;

@@ -20,16 +20,17 @@ void SeedPackItem::created() {
     showPictureIn(*this, "picture", packPicture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
-        // Ignore the press if a sale has just ended and the player would get less gold than shown.
+        // If a sale has just ended, the player would get less gold than the pack shows. In this case, ignore the press.
         if (Connection::goldOf(name()) == gold_) onChosen_();
     });
     showSale();
     rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
-// The extra gold of a sale is added to the pack's `count`. The pack's own `bonus` is already included in `count`.
+// Shows how much gold the pack contains. During a sale, the player gets extra gold in addition to the pack's `count`. The pack's
+// member `bonus` is not added, because `count` already includes it.
 void SeedPackItem::showSale() {
-    setTextOf("amount", pack_["count"].text()); // the server may have changed the count
+    setTextOf("amount", pack_["count"].text()); // the server may change `count` while the bank is open
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
     const int gold = Connection::goldOf(name());

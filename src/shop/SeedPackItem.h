@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A pack of gold in the bank's list: a row in portrait orientation, a card in landscape orientation.
+// Shows one pack of gold in the bank: as a row in portrait orientation, and as a card in landscape orientation.
 class SeedPackItem : public Container {
 public:
     SeedPackItem(rt::Value pack, std::function<void()> onChosen) : pack_(std::move(pack)), onChosen_(std::move(onChosen)) {}
@@ -18,7 +18,7 @@ private:
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;
-    int gold_ = 0; // the amount of gold that is shown, including the bonus of a sale
+    int gold_ = 0; // amount of gold that the player sees, including the extra gold of a sale
 };
 
 } // namespace hollyfen

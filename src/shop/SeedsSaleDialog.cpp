@@ -44,8 +44,8 @@ bool SeedsSaleDialog::takeOffer() {
     return true;
 }
 
-// Returns true if the player has already bought a pack at a reduced price, or if another pack is offered today because the window
-// was left open overnight.
+// Returns true if the offer in this window is no longer valid: the player has bought a pack at a reduced price, or a different
+// pack is offered now because another day has passed since the player's registration.
 bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
 }

@@ -5,15 +5,16 @@
 
 namespace hollyfen {
 
-// Offers a pack of gold at a reduced price. Each player can buy only one such pack. Which pack is offered depends on the number
-// of days since the player's registration.
+// Offers a pack of gold at a reduced price. Each player can buy only one pack at a reduced price. Which pack the window offers
+// depends on the number of days since the player's registration.
 class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
 public:
-    // True: the dialog opens by itself when the map appears. Nothing sets this at present, so the dialog only opens from the
-    // map's sale button.
+    // If this is true, the window opens by itself when the map appears. At present, the game never sets this to true, so the
+    // window opens only when the player presses the map's sale button.
     static inline bool need_to_show = false;
 
-    // Opens only if the map is shown, nothing is loading, and the store has reported a price for the offered pack.
+    // Shows the window if the player can buy the offered pack now. Otherwise destroys the window, for example if the map is not
+    // on the screen, if there is no internet connection, or if the store has not reported a price for the pack.
     void show() override;
 
 protected:

@@ -19,8 +19,8 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items in the order of the catalogue. An item from a special offer replaces the regular item. If the shop does not
-// list the regular item, the offered item is added at the end.
+// Returns the items that the shop sells, in the order of the catalogue. If a special offer contains an item, the offered item
+// replaces the normal item. If the shop does not sell the normal item, the offered item is added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
@@ -35,7 +35,7 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
     return items;
 }
 
-// A card with which the player sends lives to friends at the device's game service, or asks these friends for lives.
+// A card with two buttons: the player can give lives to friends, or ask friends for lives. It uses the device's game service.
 class GiftCard : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }
@@ -63,7 +63,7 @@ void ShopDialog::created() {
 }
 
 void ShopDialog::show() {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // the spinner that the map's shop button has shown
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that the map's shop button has shown
     SingleDialog::show();
 }
 

@@ -6,11 +6,12 @@ namespace hollyfen {
 
 class Booster;
 
-// The shop, which sells boosters, amulets and the VIP subscription for gold. It works without a network and without a login.
+// The shop, which sells boosters, amulets and the VIP subscription for gold. It works without an internet connection and without
+// a login.
 class ShopDialog : public SingleDialog<ShopDialog> {
 public:
     void show() override;
-    void refresh() override; // updates the prices
+    void refresh() override; // updates all items, for example their prices
 
 protected:
     std::string parseUIClass() const override { return byOrientation("ShopDialogPort", "ShopDialogLand"); }
@@ -19,7 +20,7 @@ protected:
 
 private:
     rt::Weak<rt::Sprite> cards_;
-    std::vector<std::shared_ptr<Booster>> offers_; // items that belong to a special offer
+    std::vector<std::shared_ptr<Booster>> offers_; // items from special offers
 };
 
 } // namespace hollyfen

@@ -10,18 +10,23 @@ namespace hollyfen {
 
 class Booster;
 
-// The shop's current sale as announced by the save server. Each entry is a record with booster_id, type, new_price, discount, id_
-// and date_to. The server sends date_to as the number of seconds left; the stored entry has the end time on the device's clock
-// instead.
+// Stores the shop's current sales, which the save server announces. This class is not a window, in spite of its name. There is
+// one entry for each item on sale: a record with the members `booster_id`, `type`, `new_price`, `discount` (in percent),
+// `date_to` and `id_`. In the server's response, `date_to` is the number of seconds until the sale ends. In the stored entry,
+// `date_to` is the time when the sale ends, see rt::wallClock().
 class ShopDialogMobile {
 public:
     ShopDialogMobile() = delete;
 
-    static rt::Value stock(); // all entries, sorted by type and then by price, both descending
-    static void setStock(const rt::Value& list);
-    static rt::Value entryFor(const std::string& id); // the item's last entry; absent: not on sale
+    static rt::Value stock();                    // returns all entries, sorted by type and then by price, both descending
+    static void setStock(const rt::Value& list); // replaces all entries with the list from the server
+    // Returns the entry for an item, or an absent value if the item is not on sale. If there are several entries for the item,
+    // the last one counts.
+    static rt::Value entryFor(const std::string& id);
+    // Returns the sale price of an item, or `price` if the item is not on sale.
     static int tryGetStockPriceFor(const std::string& id, int price);
-    static std::vector<std::shared_ptr<Booster>> itemsOnSale(); // only items that the player has unlocked and can use
+    // Returns the items on sale that the player has unlocked. Leaves out amulets and subscriptions that the player already has.
+    static std::vector<std::shared_ptr<Booster>> itemsOnSale();
     static bool isStockItemsAvailable() { return !itemsOnSale().empty(); }
 };
 

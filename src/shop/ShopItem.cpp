@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double lockedAlpha = 0.45;
-constexpr double refreshSeconds = 20; // often enough, because remaining times are shown in minutes
+constexpr double refreshSeconds = 20; // must be less than a minute, because the card shows remaining times in minutes
 
 int discountOf(const Booster& item, int price) {
     if (price < item.getPrice())
@@ -49,7 +49,8 @@ void ShopItem::created() {
 
 void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
-    const auto plain = catalogue.getBoosterById(item_->id); // an item from a special offer may lack the unlock level
+    // The catalogue's item is needed for the level that unlocks the item, because a special offer may not contain this level.
+    const auto plain = catalogue.getBoosterById(item_->id);
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
     const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
                locked = !active && !catalogue.isBoosterUnlocked(item_->id);
@@ -84,8 +85,8 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        // Add the particles to the list's visible area and not to the cards. The list would treat the particles as another card
-        // and hide them.
+        // Add the particles to the list's visible area, not to the sprite that contains the cards. Otherwise the list would treat
+        // the particles as another card, and might hide them.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);

@@ -2,26 +2,30 @@
 
 #include "toolkit/containers/Container.h"
 
-// Functions that several windows of the shop use.
+// Functions that are used by several windows in which the player can buy something.
 namespace hollyfen {
 
 class Booster;
 
-// Replaces the placeholder's content with the texture, centred and scaled to fit.
+// Shows `texture` in the part of the layout with the name `placeholder`. The picture is centred and scaled to fit.
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
 rt::TexturePtr packPicture(const rt::Value& pack);
 
-void showGold(const Container& window, int gold); // writes the amount into the part "coinsBalance"
-// Shows the price crossed out in the part "old_price"; empty: hides this part.
+// Shows the amount of gold in the part "coinsBalance" of the window's layout.
+void showGold(const Container& window, int gold);
+// Shows the old price of an item, crossed out, in the part "old_price" of the layout. If `price` is empty, hides this part.
 void showOldPrice(const Container& layout, const std::string& price);
-// Shows the percentage in the part "discount"; 0: hides this part.
+// Shows a discount in the part "discount" of the layout. If `percent` is 0, hides this part.
 void showDiscount(const Container& layout, int percent);
 
-// The next two functions keep a value up to date while the window is open: the player's gold, and the item's price on the button.
+// Shows the player's gold in the part "coinsBalance", and updates it while the window is open.
 void followGold(const Container& window);
+// Shows the item's price on the button, and updates it when a sale begins or ends.
 void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
-std::string amountOf(const Booster& item, int count); // "x3", or how long the item's effect lasts
-void tellFailure(const char* textKey);
+// Returns a text that says how much the player gets: "x3" for three boosters, or how long an amulet lasts. Empty if the item's
+// name already says what the player gets.
+std::string amountOf(const Booster& item, int count);
+void tellFailure(const char* textKey); // shows a short message to the player that something has failed
 
 } // namespace hollyfen

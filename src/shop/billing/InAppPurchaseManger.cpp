@@ -26,7 +26,8 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Key of the stored prices: for each product name, a record with price and price_text.
+// Key under which the last known prices are saved. The value is a record. For each product name, it contains a record with the
+// members `price` and `price_text`.
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -56,8 +57,8 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // Ask the store for unfinished orders regularly, because no event tells the game that our server works again or that the
-    // store has started.
+    // If the store module has not started yet, try to start it again. If there are unfinished orders, try to verify them again.
+    // This happens once a minute, because no event tells the game that the store or our server has become available.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
         if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
@@ -123,11 +124,11 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits until the store has sent its list of unfinished orders. The store may have an order for this product that the game does
-// not know of. A new order would replace the unfinished order's entry in the order book, and the game would no longer know who
-// has paid for the unfinished order.
+// Waits until the store has sent its list of unfinished orders, because the list may contain an earlier order for the same
+// product. The order book has only one entry per product. A new order would replace the entry of the earlier order, and the game
+// could no longer find out who has paid for the earlier order.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
-    if (waitsLeft == 0) return fail("billing has not started", "bank_no_prices"_text);
+    if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
     restoreTransactions();
 }
@@ -138,14 +139,14 @@ void InAppPurchaseManger::askStore() {
     if (!running_->buyer.isPresent()) return fail("another player has logged in", "purchase_failed"_text);
     if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
-        return fail("the last spin has not been used yet", "purchase_failed"_text);
+        return fail("the player has an unused spin of the wheel", "purchase_failed"_text);
     const rt::Value replaced = OrderBook::begin(id, running_->gold);
     if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
         return fail("the order could not be saved", "purchase_failed"_text);
     }
     running_->replaced = replaced;
-    // The player may still pay after this timeout. The game then treats the order like any order that arrives late.
+    // The player may still pay after this timeout. The game then credits the product as soon as the store reports the order.
     running_->timer =
         rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
@@ -159,7 +160,9 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     OrderBook::decline(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions(); // the store may have refused because of an unfinished order that the game does not know of
+    // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
+    // for its unfinished orders.
+    restoreTransactions();
 }
 
 // -- after the payment
@@ -172,14 +175,15 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // another device may have finished some of these orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    // Do not ask the store to sell a product while there is a paid order for the same product. That order may be the purchase
-    // that the player is trying to make.
+    // If the player is waiting for a purchase, send the order to the store now. Exception: if there is already a paid order for
+    // the same product, do not let the player pay a second time.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
-    if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without ids");
+    if (order.id.empty() || order.productId.empty())
+        return Log::e("[InAppPurchaseManger] takeUp :: the store has reported an order without ids");
     unfinished_.insert(order.productId);
     if (!OrderBook::isRead()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
@@ -199,11 +203,13 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // If the credited order belongs to another player, the current player has not bought anything yet. Send the current
-        // player's order to the store now.
+        // If the credited order belongs to another player, the current player has not bought anything yet. In this case, send the
+        // current player's order to the store now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    unfinished_.insert(order.productId); // an outdated list of orders may have removed the id in the meantime
+    // Insert the product again, because `onRestored` may have removed it in the meantime. This happens if the store has created
+    // its list of unfinished orders before the payment.
+    unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
         fail("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
@@ -211,15 +217,16 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product and marks the order as credited. Both changes are saved in one step.
+// Credits the product to the buyer and marks the order as credited. Both changes are saved in one step. Returns false if the
+// order cannot be credited now. The order then stays unfinished, and the game tries again later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
-    // The buyer's save is not on this device. The store keeps the order until the buyer plays here again.
+    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
-    // Do not credit gold that the device cannot save. The gold would still be uploaded to the server, and the game would credit
-    // the same order again after each start.
+    // If the device cannot save data, do not credit the order. The gold would be uploaded to the server, but the order would not
+    // be marked as credited on this device. So the game would credit the same order again after each start.
     if (!rt::stores().sync()) return false;
     {
         const Connection::OneSave together;
@@ -235,7 +242,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// Tells the store that the order is finished, but only after the credit has been saved.
+// Tells the store that the order is finished. Does nothing if the credited gold cannot be saved. Otherwise the player could lose
+// the gold, and the store would not report the order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);

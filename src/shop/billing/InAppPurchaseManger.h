@@ -12,27 +12,31 @@
 
 namespace hollyfen {
 
-// Sells products for real money through the device's app store. After the player has paid, our server verifies the payment, the
-// game credits the product, and only then the game marks the order as finished at the store. Until then, the store includes the
-// order in each list of unfinished orders, which the game requests at least once a minute. So the player receives each product
-// exactly once, even if the game is interrupted at any of these steps.
+// Sells products for real money through the device's app store. A purchase has four steps:
+// 1. The player pays at the store.
+// 2. Our server verifies the payment.
+// 3. The game credits the product to the player.
+// 4. The game tells the store that the order is finished.
+// If the game is interrupted, the store reports the unfinished order again, and the game continues with the missing steps. The
+// game remembers which orders it has credited, so the player receives each product exactly once.
 //
-// The game calls the functions below of the store module, `rt::device().billing`, with a list of arguments. The module answers
-// with events on the game's thread, immediately or later:
-// - start: sends "started" when the other functions can be used. The game repeats this call until then, even while the module is
-//   still starting. If the connection to the store breaks later, the module must restore it.
-// - products (arguments: product ids): sends "products", a list of records with `id`, `price` (a number) and `price_text` (the
-//   price as shown to the player, such as "0,99 €").
-// - restore: sends "restored", a list of all orders that are paid but not finished. The module must send an empty list too,
-//   because each purchase waits for this event.
-// - buy (argument: a product id): sends "purchased" with the order, or "canceled" or "failed" with `product_id` and, for the log,
-//   `error`. The function may throw only if the player was not asked to pay.
-// - finish (argument: an order id): sends no event. The store refuses a second order for a product until the first order is
-//   finished.
+// The game talks to the store through the module `rt::device().billing`. Each function of the module gets a list of arguments.
+// The module answers with events on the game's thread, either immediately or later:
+// - `start` sends the event "started" as soon as the other functions can be used. Until then, the game calls `start` repeatedly,
+//   even while the module is still starting. If the module later loses its connection to the store, it must reconnect by itself.
+// - `products` gets product ids and sends the event "products". Its data is a list of records with the members `id`, `price` (a
+//   number) and `price_text` (the price as the player sees it, for example "0,99 €").
+// - `restore` sends the event "restored". Its data is a list of all orders that are not finished. The module must also send this
+//   event if the list is empty, because each purchase waits for it.
+// - `buy` gets a product id and lets the player pay. It sends the event "purchased" with the order, or one of the events
+//   "canceled" and "failed". The data of these two events contains `product_id` and may contain `error`, a text for the log.
+//   `buy` may throw an exception only if the player was not asked to pay.
+// - `finish` gets the id of an order that was credited. It sends no event. Until an order is finished, the store declines new
+//   orders for the same product.
 //
-// Product.h defines the product ids. An order is a record with `order_id`, which never changes, `product_id`, and `receipt`, a
-// text with which our server checks the payment at the store. The module also reports orders whose payment is still pending. Our
-// server rejects the receipt of a pending order, and the game tells the player that the purchase will arrive later.
+// An order is a record with the members `order_id`, `product_id` (see Product.h) and `receipt`. The order id must never change.
+// The receipt is a text with which our server checks the payment at the store. The module also reports orders whose payment is
+// still pending. Our server does not confirm such an order yet, so the game tells the player that the purchase will arrive later.
 class InAppPurchaseManger : public rt::Owner {
 public:
     using Handler = std::function<void(const std::string&)>;
@@ -41,23 +45,29 @@ public:
 
     static bool isAvailable(); // true if there is a store and a server that verifies its receipts
     static void init();
-    static void getProducts(); // requests the prices once per run; sends APP_PRODUCTS_LOADED when they arrive
+    // Requests the prices from the store, unless they have already arrived in this run. Dispatches APP_PRODUCTS_LOADED when the
+    // prices arrive.
+    static void getProducts();
+    // Requests the list of unfinished orders from the store, and continues with their missing steps.
     static void restoreTransactions();
-    // The last price that the store has reported; `product` is a name, not an id.
+    // Returns the last price that the store has reported for a product, possibly in an earlier run. Returns no price if the
+    // store has never reported one, or if purchases are not possible. `product` is the product's name, not its id.
     static std::optional<StorePrice> priceOf(const std::string& product);
 
-    // `order`: a record with `itemName`. Exactly one handler is called: `paid` with the product's id, `failed` with the reason.
+    // Buys a product for real money. `order` is a record whose member `itemName` contains the product's name. At the end, exactly
+    // one of the two handlers is called: `paid` with the product's id after the product was credited, or `failed` with the reason
+    // for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
     static bool isOrdering() { return instance().running_.has_value(); }
 
 private:
     struct Running { // the order that the player is waiting for
         std::string productId;
-        OrderBook::Buyer buyer; // whoever pressed the button: another player may log in while the store module starts
-        int gold;               // the amount shown when the player pressed the button: a sale may end before the payment
+        OrderBook::Buyer buyer; // the player who has pressed the button; another player may log in before the payment
+        int gold;               // amount of gold that the player was shown; a sale may end before the payment
         Handler paid, failed;
-        // None until the game has sent the order to the store. Then: the order book's previous entry for this product, or an
-        // absent value if there was no such entry.
+        // The order book's previous entry for the same product, or an absent value if there was no such entry. The optional is
+        // empty until the game sends the order to the store.
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };
@@ -81,11 +91,11 @@ private:
     Running endOrder();
     void fail(const std::string& reason, const char* textKey);
 
-    bool started_ = false; // false: every request to the store calls `start` first
+    bool started_ = false; // true if the store module has sent the event "started" in this run
     std::optional<Running> running_;
-    std::set<std::string> unfinished_; // ids of products that have a paid but unfinished order
+    std::set<std::string> unfinished_; // ids of products for which the store has reported an unfinished order
     std::set<std::string> verifying_;  // ids of orders that our server is checking
-    // Ids of orders for which the player has been told in this run that the purchase will arrive later.
+    // Ids of orders for which the player has already seen the message that the purchase will arrive later.
     std::set<std::string> announced_;
 };
 

@@ -16,8 +16,11 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-rt::Value begun() { return page("begun"); }       // key: product id; value: record with network, owner, gold and declined
-rt::Value credited() { return page("credited"); } // key: order id; value: product id
+// Returns the orders that were sent to the store and are not credited yet. Key: product id. Value: a record with the members
+// `network`, `owner`, `gold` and `declined`.
+rt::Value begun() { return page("begun"); }
+// Returns all credited orders. Key: order id. Value: product id.
+rt::Value credited() { return page("credited"); }
 
 } // namespace
 
@@ -38,9 +41,9 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// The product must keep an entry, because the player may have paid although the store has declined the order. The store also
-// declines an order if an earlier order for the same product is unfinished. So the entry of the earlier order is restored, unless
-// the store has declined the earlier order too.
+// A declined order may still turn out to be paid, so the product must keep an entry that names the buyer. There may be two orders
+// to choose from: the store also declines an order if an earlier order for the same product is unfinished. So if there was an
+// earlier order that was not declined, this function restores its entry. Otherwise, it keeps the entry of the new order.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true);
@@ -50,12 +53,13 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
     if (!entry["network"].isText()) return Buyer::present();
     const std::string network = entry["network"].text();
-    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO; // written by an older version of the game
+    // Older versions of the game stored the id of a logged-in buyer as `user_id`.
+    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO;
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
 rt::Value OrderBook::promiseOf(const std::string& productId) {
-    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // only older versions of the game wrote `bonus`
+    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // `bonus` was written by older versions of the game
 }
 
 void OrderBook::handOver(const Buyer& from, const Buyer& to) {

@@ -6,39 +6,46 @@
 
 namespace hollyfen {
 
-// This device's list of purchases for real money. It is stored separately from the saves, because a server or another device may
-// replace a save. These functions only change the list in memory. The caller writes it to disk together with related changes.
+// The list of orders for real money that were made on this device. The list is stored separately from the saves, because a save
+// can be replaced with a copy from a server. The functions only change the list in memory. So the caller can write these changes
+// to disk in one step with related changes to a save.
 class OrderBook {
 public:
-    // The account that pays for an order. For a guest, `owner` is the player's id at the device's game service. If a guest has no
-    // such id, `owner` is empty and matches anyone who plays as a guest on this device.
+    // The account that pays for an order. `network` is the code of the social network, or "no" for a guest. `owner` is the id of
+    // the account. For a guest, `owner` is the player's id at the device's game service. If the id is unknown, `owner` is empty,
+    // and everyone who plays on this device with the same `network` counts as the buyer.
     struct Buyer {
         std::string network, owner;
-        static Buyer present();
-        bool isPresent() const;
+        static Buyer present(); // returns the current player
+        bool isPresent() const; // returns true if the buyer is the current player
         bool operator==(const Buyer&) const = default;
     };
 
     OrderBook() = delete;
 
-    // Adds an entry for the current player and returns the entry that it replaces. One entry per product is enough to find the
-    // buyer of an order that arrives late, because the store allows only one unfinished order per product.
+    // Must be called before an order is sent to the store. Adds an entry with the current player as the buyer, and returns the
+    // product's previous entry, or an absent value if there was none. One entry per product is enough to find the buyer of an
+    // order, because the store allows only one unfinished order per product.
     static rt::Value begin(const std::string& productId, int gold);
-    // Undoes `begin`, if the game could not send the order to the store. `replaced`: the entry that `begin` has returned.
+    // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `begin` has returned.
     static void takeBack(const std::string& productId, const rt::Value& replaced);
-    // Must be called when the store reports that the order was not paid.
+    // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `begin` has
+    // returned.
     static void decline(const std::string& productId, const rt::Value& replaced);
-    // the buyer of the last order; the current player if there is no entry
+    // Returns the buyer of the last order for this product. If the list has no entry for the product, returns the current player.
     static Buyer buyerOf(const std::string& productId);
-    // Returns a record with the amount of `gold` that the buyer was shown. Entries of older versions contain only the `bonus`.
-    // Empty if there is no entry.
+    // Returns a record with the member `gold`: the amount of gold that the buyer was shown. If the order was made with an older
+    // version of the game, the record has the member `bonus` instead: the extra gold of a sale. Returns an empty record if the
+    // list has no entry for the product.
     static rt::Value promiseOf(const std::string& productId);
 
-    // Assigns all open orders of `from` to `to`, because the player continues with another account.
+    // Must be called when the progress of the account `from` continues under the account `to`. All orders of `from` that are not
+    // credited yet then belong to `to`.
     static void handOver(const Buyer& from, const Buyer& to);
 
-    // Returns false while another program locks the saved list. No order may be credited then. Otherwise the new gold would be
-    // lost when the saved data can be read again, but the order might stay marked as credited.
+    // Returns true if the saved list was loaded. Returns false while another program locks the saved data. In this state, the
+    // game must not credit an order: as soon as the lock ends, the saved data replaces the new gold, but the order may stay
+    // marked as credited.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);

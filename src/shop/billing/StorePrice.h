@@ -7,9 +7,9 @@ namespace hollyfen {
 // The price of a product at the store, in the player's currency.
 struct StorePrice {
     double amount = 0;
-    std::string text; // as formatted by the store: "$0.99", "0,99 €"
+    std::string text; // the price as the store writes it, for example "$0.99" or "0,99 €"
 
-    std::string textFor(double other) const; // returns another amount in the same format
+    std::string textFor(double other) const; // returns the amount `other` in the same format as `text`
 };
 
 } // namespace hollyfen

@@ -5,19 +5,22 @@
 
 namespace hollyfen {
 
-// An order that the store reports as paid.
+// An order that the store has reported. The payment is certain only after our server has confirmed the order.
 struct PaidOrder {
     std::string id, productId;
-    std::string receipt; // must never be logged: it can be exchanged for gold
+    std::string receipt; // proves the payment, so it must never be logged
 };
 
-// Asks our server whether a receipt is valid. The request is sent directly instead of through the queue of server commands,
-// because commands that wait in this queue can be dropped.
+// Asks our server whether an order is paid. The request does not use the queue of commands to the game server, because waiting
+// commands can be dropped from that queue.
 class Verification {
 public:
     Verification() = delete;
 
-    static bool isPossible(); // true if the server's address is known and the connection is encrypted or local
+    // Returns true if the server's address is known, and the connection is encrypted or does not leave this device.
+    static bool isPossible();
+    // Calls `confirmed` with true if the server has confirmed the order. False means that the server has rejected the order or
+    // has not responded.
     static void ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed);
 };
 

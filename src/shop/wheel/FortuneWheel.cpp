@@ -18,25 +18,29 @@ namespace {
 
 constexpr double fullTurn = 2 * std::numbers::pi;
 
-// If there were fewer sectors, their corners would be visible outside the rim. So a short list of prizes is repeated.
+// The wheel has at least this number of sectors, because the corners of wider sectors would stick out beyond the wheel's rim. If
+// there are fewer prizes, the wheel shows each prize several times.
 constexpr int fewestSectors = 8;
 constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
 constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
-constexpr double landingSpread = 0.3; // greatest distance from the middle of a sector, as a share of its width
+// The wheel stops at a random place near the middle of the prize's sector. This is the greatest distance from the middle, as a
+// share of the sector's width.
+constexpr double landingSpread = 0.3;
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// When the wheel turns fast, its light and dark parts flash, and more than three flashes per second can cause a seizure. So the
-// disc fades into a blurred picture between these two speeds, in sectors per second. The speeds are low because the picture of
-// each prize also has light and dark parts.
+// When the wheel turns fast, its light and dark parts flash. More than three flashes per second can cause a seizure. So the
+// wheel's disc becomes blurred when the wheel gets faster: up to the first speed, the disc is sharp, and from the second speed,
+// it is completely blurred. Both speeds are in sectors per second. They are low, because each sector can cause more than one
+// flash.
 constexpr double sharpUpTo = 0.5, blurredFrom = 2;
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
-// Returns a picture that reaches from the centre of the wheel outwards at this angle.
+// Returns a picture that extends from the centre of the wheel to its rim. `angle` is the picture's direction in radians.
 rt::PicturePtr ray(const char* picture, double angle) {
     const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
     made->setPivot(made->width() / 2, made->height());
@@ -78,6 +82,7 @@ void FortuneWheel::buildDisc() {
     const int count = sectors();
     const double angle = fullTurn / count, width = 2 * discRadius * std::tan(angle / 2);
     for (int i = 0; i < count; ++i) {
+        // The last sector is next to the first sector, so the two must not have the same colour.
         const bool meetsItsLike = i == count - 1 && i % std::ssize(colours) == 0;
         const auto sector = disc_->add(ray(colours[meetsItsLike ? 2 : i % std::ssize(colours)], i * angle));
         if (sector->texture()) sector->setScaleX(width / sector->localBounds().width);
@@ -89,7 +94,7 @@ void FortuneWheel::buildDisc() {
         const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
         showPictureIn(*view, "picture", pictureOf(prize));
         view->setTextOf("amount", amountOf(prize));
-        view->setPivot(0, prizeRadius / scale - prizeRadius); // keeps a scaled-down prize at the rim
+        view->setPivot(0, prizeRadius / scale - prizeRadius); // keeps the prize at the wheel's rim if it is drawn smaller
         view->setScale(scale);
         view->setRotation(i * angle);
     }
@@ -126,7 +131,7 @@ void FortuneWheel::start() {
 }
 
 void FortuneWheel::stopAt(std::size_t prize, std::function<void()> stopped) {
-    if (speed_ < topSpeed) { // not at full speed yet: try again in the next step
+    if (speed_ < topSpeed) { // wait until the wheel has reached its full speed
         rt::clock().after(stepSeconds, this, [=, this] { stopAt(prize, stopped); });
         return;
     }
@@ -138,7 +143,8 @@ void FortuneWheel::giveUp() {
     runOut(speed_ / 5, [] {});
 }
 
-// Slows the wheel down along a cubic curve that starts at the current speed. `way`: distance in turns.
+// Slows the wheel down until it stops, and then calls `stopped`. `way` is the distance until the wheel stops, in turns. The
+// position follows a cubic curve, which starts with the current speed.
 void FortuneWheel::runOut(double way, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
     const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };
@@ -156,7 +162,7 @@ void FortuneWheel::turnTo(double turns) {
     disc_->setRotation(fullTurn * fractionOf(turns));
     if (sectorAtThePointer() == before) return;
     SoundManager::playSound(MSound::WHEEL_TICK);
-    lightLamps(int(turns * 3)); // slowly enough not to flicker
+    lightLamps(int(turns * 3)); // switches the lamps only three times per turn, so that they do not flicker
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
     pointer.setRotation(pointerKick);

@@ -5,23 +5,24 @@
 
 namespace hollyfen {
 
-// The turning wheel inside the window `WheelDialog`. It spins until the server has chosen a prize, then slows down and stops at
-// this prize.
+// The turning wheel in the window `WheelDialog`. The wheel turns until the server has chosen a prize. Then the wheel slows down
+// and stops at this prize.
 class FortuneWheel : public Container {
 public:
     using Prize = WheelOfFortuneManager::Prize;
     using Prizes = WheelOfFortuneManager::Prizes;
 
     static rt::TexturePtr pictureOf(const Prize& prize);
-    static std::string amountOf(const Prize& prize); // "500" for gold, "x3" for boosters, or how long the prize lasts
+    static std::string amountOf(const Prize& prize); // returns for example "500" for gold, "x3" for boosters, or "7 days"
 
     explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), turns_(turns) {}
-    double turns() const { return turns_; } // full turns made so far, clockwise
+    double turns() const { return turns_; } // returns the wheel's position: the number of clockwise turns made so far
     const Prize& prizeAtThePointer() const { return prizes_[std::size_t(sectorAtThePointer()) % prizes_.size()]; }
 
     void start();
-    void stopAt(std::size_t prize, std::function<void()> stopped); // `prize`: index in the list of prizes
-    void giveUp();                                                 // stops soon, at any sector
+    // Stops the wheel at a prize, and then calls `stopped`. `prize` is the prize's index in the list that the constructor got.
+    void stopAt(std::size_t prize, std::function<void()> stopped);
+    void giveUp(); // stops the wheel at any sector, because the player has not won a prize
 
 protected:
     std::string parseUIClass() const override { return byOrientation("FortuneWheelPort", "FortuneWheelLand"); }

@@ -32,13 +32,13 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Time between two requests for the wheel's data while a free spin is due. One request is not enough, because the server's clock
-// may be behind the device's clock.
+// When it is time for the next free spin, the window requests the wheel's data from the server. If the server does not offer the
+// free spin yet, because its clock is behind the device's clock, the window repeats the request after this time.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
 
-// Ends the spin and updates the map's counters, which do not change during a spin.
+// Marks the spin as ended. Then updates the map's counters for gold and lives, because they do not change during a spin.
 void endRoll() {
     if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
@@ -47,14 +47,14 @@ rt::Value orderFor(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
-// Returns how much gold, how many lives or how many boosters of the prize's kind the player has.
+// Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
     const auto item = GiftContentItemView::itemOf(prize.name);
     return item ? SaveRecord::booster(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer() : Main::player.life;
 }
 
-// Returns the event with which this prize is reported to the server; null: not reported.
+// Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
     const auto item = GiftContentItemView::itemOf(prize.name);
@@ -79,7 +79,8 @@ void WheelDialog::showNow() {
 
 void WheelDialog::showAction() { open(true); }
 
-// Returns false if the prizes are unknown; the window has been destroyed then.
+// Opens the super wheel if `action` is true, otherwise the normal wheel. If the wheel's prizes are unknown, destroys the window
+// and returns false.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
     action_ = action;
@@ -88,12 +89,13 @@ bool WheelDialog::open(bool action) {
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
-    if (action_) Connection::wheel(orderFor("update_action")); // the super wheel's data may be outdated
+    if (action_) Connection::wheel(orderFor("update_action")); // requests the super wheel's current data
     return true;
 }
 
-// A spin that was bought at the store is used at the super wheel, because the player paid for the super wheel's prizes. If the
-// super wheel is no longer available, the spin is used at the normal wheel.
+// Sets the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
+// always shows the super wheel, because spins of the normal wheel usually cost gold, not money. If the super wheel is not
+// available, the player can use the spin at the normal wheel.
 void WheelDialog::takePrizes() {
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
@@ -131,11 +133,11 @@ void WheelDialog::fill() {
 }
 
 void WheelDialog::refresh() {
-    // Do not change the super wheel while the player is paying for a spin.
+    // While the player is paying for a spin of the super wheel, keep this wheel, even if its offer ends.
     if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return;
     const Manager::Prizes before = prizes_;
     takePrizes();
-    if (prizes_.empty()) return hide(); // the super wheel is no longer available
+    if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
     prizes_ == before ? showOffer() : recreate();
 }
 
@@ -168,7 +170,8 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True: the time of the next free spin is shown instead of a button.
+    // True if there is no button, because the player cannot get a spin now. The normal wheel then shows the time until the next
+    // free spin at the button's place, not in the hint.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -176,7 +179,7 @@ void WheelDialog::showHint() {
 }
 
 void WheelDialog::onSecond() {
-    refresh(); // a spin that was bought at the store may have been credited
+    refresh(); // the game may just have credited a spin that the player has bought at the store
     if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
     nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
     Connection::updateWheelData();
@@ -199,7 +202,7 @@ void WheelDialog::onButton() {
 void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        action_ ? refresh() : showOffer(); // the super wheel may have ended during the payment
+        action_ ? refresh() : showOffer(); // the super wheel's offer may have ended during the payment
         if (!closed() && Manager::haveFailedTry()) onButton();
     });
     const OwnedCall<> failed(this, [this] { refresh(); });
@@ -226,7 +229,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const bool wasLost = std::exchange(isLost_, false);
     won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findWhatCame() : std::nullopt;
     if (!won_) {
-        // The response contains no prize. Apply the rest of the response, so that the window can offer another kind of spin.
+        // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
+        // can use now.
         if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer);
         return onSpinFailed("wheel_stuck"_text);
     }
@@ -237,8 +241,9 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// The server may have chosen and credited a prize although its response was lost. So the player's data is requested again. The
-// game finds the prize by comparing what the player has now with what the player had before the spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway. So this function sends another command.
+// Before that command, the game requests the player's data, because the previous command got no response. The prize is then found
+// by comparing what the player has now with what the player had before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
@@ -260,7 +265,7 @@ void WheelDialog::onSpinFailed(const char* textKey) {
     wheel_->giveUp();
     Manager::onSpinFailed();
     tellFailure(textKey);
-    refresh(); // the super wheel may no longer be available
+    refresh(); // the super wheel's offer may have ended
 }
 
 void WheelDialog::turnToPrize() {

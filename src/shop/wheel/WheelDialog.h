@@ -9,18 +9,19 @@ namespace hollyfen {
 
 class FortuneWheel;
 
-// The window of the wheel of fortune or of the super wheel, which has better prizes and is only available during special offers.
-// Names in the code call the super wheel "action". The window opens only if the prizes are known, and it cannot be closed during
-// a spin.
+// The window with the wheel of fortune. There are two wheels: the normal wheel, and the super wheel, which has better prizes and
+// is available only during special offers. In names in the code, "action" stands for the super wheel. The window opens only if
+// the wheel's prizes are known. The player cannot close the window during a spin.
 class WheelDialog : public SingleDialog<WheelDialog> {
 public:
-    static inline bool isRoll = false; // true from the request for a spin until the prize is shown
+    // True during a spin: from the request to the server until the prize is shown or the spin has failed.
+    static inline bool isRoll = false;
 
-    void addToShow();  // opens the normal wheel; requests the prizes first if they are unknown
+    void addToShow();  // opens the normal wheel; if its prizes are unknown, requests them first
     void showNow();    // opens the normal wheel; called by `StartWindowsManager`
     void showAction(); // opens the super wheel
     void hide() override;
-    void refresh() override; // called when the server has sent new data or a pop-up has closed
+    void refresh() override; // called when the server has sent new data about the wheel, or when a pop-up has closed
     void destruct() override;
 
 protected:
@@ -54,13 +55,15 @@ private:
     bool action_ = false;
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
-    // Wall clock time in seconds of the next free spin and of the next request for the wheel's data.
+    // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
     double nextFreeTurn_ = 0, nextQuestion_ = 0;
-    double turns_ = 0;               // position at which the wheel has stopped, in turns
-    int gold_ = 0;                   // the amount shown; won gold is added to it when the wheel has stopped
-    std::vector<int> owned_;         // for each of `prizes_`: how much of it the player had when the spin began
-    std::optional<std::size_t> won_; // index of the won prize in `prizes_`
-    bool isLost_ = false;            // true if the last spin got no response: the server may have credited a prize
+    double turns_ = 0; // position at which the wheel has stopped, see FortuneWheel::turns()
+    int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
+    // For each prize in `prizes_`: the amount of gold, the number of lives or the number of boosters that the player had when the
+    // spin began.
+    std::vector<int> owned_;
+    std::optional<std::size_t> won_; // index in `prizes_` of the prize that the player has won
+    bool isLost_ = false; // true if the server's response to the last spin was lost, so the server may have credited a prize
     rt::Weak<FortuneWheel> wheel_;
 };
 

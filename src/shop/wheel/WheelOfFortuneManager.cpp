@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
                      *promoShown = "_wasShowedPromo";
-constexpr const char* paidSpin = "have_failed_try"; // key in the save
+constexpr const char* paidSpin = "have_failed_try"; // member of the save, see haveFailedTry()
 constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
 constexpr int usualMinLevel = 50, usualFails = 4;
 
@@ -48,7 +48,8 @@ double WheelOfFortuneManager::nextFreeTurn() { return getLastTurnTime() / 1000 +
 
 rt::Value WheelOfFortuneManager::data() const { return player_ == presentPlayer() ? data_ : rt::Value(); }
 
-// If the record has no `prizes`, it contains only the members that have changed.
+// `told` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
+// changed.
 void WheelOfFortuneManager::setData(const rt::Value& told) {
     if (!told.isRecord()) return;
     if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
@@ -74,7 +75,8 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // the server's response may replace this number
+    // The caller then applies the server's response, which may replace this number of free spins.
+    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }
 
@@ -91,7 +93,7 @@ void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value&
     setData(answer["wheel_prizes"]);
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
-    Connection::up(); // the player may have spent gold on another device
+    Connection::up(); // requests the player's gold, because the player may have spent some on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }

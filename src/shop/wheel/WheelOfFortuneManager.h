@@ -9,14 +9,17 @@
 
 namespace hollyfen {
 
-// Stores the server's data about the wheel of fortune and decides when to offer the super wheel ("action" in names). The server
-// chooses each prize at random and credits it. Its record "wheel_prizes" contains:
-// - `prizes`: a list of records with `name` and `value`; the names are the same as in gifts
-// - `free_tries`: the number of free spins
-// - `price`: the price of a spin in gold
-// - `prize`: the index of the prize that was won; only after a spin
-// - `action`: only during a special offer; a record with the super wheel's `prizes` and two conditions for offering the super
-//   wheel: `min_level`, the lowest player level, and `fails`, how often the player must have lost the same level
+// Stores the server's data about the wheel of fortune, and decides when to offer the super wheel to the player. In names in the
+// code, "action" stands for the super wheel. The server chooses each prize at random and credits it to the player. The server
+// describes the wheel in the record "wheel_prizes", which has these members:
+// - `prizes`: the list of prizes. Each prize is a record with `name`, for example "seeds_50" or "booster_5", and `value`, the
+//   amount.
+// - `free_tries`: number of free spins that the player has.
+// - `price`: price of a spin in gold.
+// - `prize`: index of the prize that the player has won. It exists only in the response to a spin.
+// - `action`: record about the super wheel. It exists only during a special offer. Its member `prizes` is the list of the super
+//   wheel's prizes. The super wheel is offered only to players who have reached the level `min_level`. It is offered after a won
+//   level, or when the player has lost the same level `fails` times in a row.
 class WheelOfFortuneManager : public rt::Owner {
 public:
     static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";
@@ -26,7 +29,7 @@ public:
     static constexpr const char* WHEEL_PROMO_BOOSTER = "wheel_promo_booster";
 
     struct Prize {
-        int index = 0; // in the server's list of prizes
+        int index = 0; // position in the server's list of prizes
         std::string name;
         int value = 0;
         bool isGold() const { return name.starts_with("seeds"); }
@@ -37,27 +40,35 @@ public:
 
     static WheelOfFortuneManager& instance();
     static bool canShow();
-    // True if the player has paid for a spin at the store and not used it yet; stored in the save.
+    // Returns true if the player has a spin that was bought at the store and not used yet. If such a spin fails, the player keeps
+    // it and can try again. The save contains this information.
     static bool haveFailedTry();
-    static double getLastTurnTime(); // time of the last free spin in milliseconds; the current time if there was none
-    static double nextFreeTurn();    // wall clock time in seconds
+    static double getLastTurnTime(); // returns the time of the last free spin in ms, or the current time if there was none
+    static double nextFreeTurn();    // returns the time of the next free spin in seconds, see rt::wallClock()
 
     void setData(const rt::Value& data);
-    Prizes prizes(bool ofAction) const; // only prizes that this version of the game can show
+    // Returns the prizes of the super wheel if `ofAction` is true, otherwise the prizes of the normal wheel. Leaves out prizes
+    // that this version of the game does not know.
+    Prizes prizes(bool ofAction) const;
     int freeTries() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
-    void onWon(Spin spin, const rt::Value& answer); // applies the server's response and uses up the spin
-    // Applies a response that brings no prize, and uses up the spin. If the super wheel is no longer available, the player keeps
-    // the spin for the normal wheel.
+    // Must be called when the server has responded to a spin with a prize. Applies the response and uses up the spin.
+    void onWon(Spin spin, const rt::Value& answer);
+    // Must be called when the server has responded to a spin without a prize. Applies the response and uses up the spin.
+    // Exception: if the spin was for the super wheel and the super wheel's offer has ended, the player can still use the spin at
+    // the normal wheel.
     void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
+    // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
     void checkWinLevel();
+    // Must be called when the player has lost a level. Opens the super wheel if the player has lost this level often enough. If
+    // `isRetry` is true, only counts the loss, because the player is already starting the level again.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:
-    rt::Value data() const; // absent if the stored data belongs to another player
+    rt::Value data() const; // returns the record "wheel_prizes", or an absent value if it belongs to another player
     void useUp(Spin spin);
     void withData(std::function<void()> check);
     bool isOfActionLevel() const;

@@ -17,7 +17,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double secondsOfATurn = 16; // for one turn of the light behind the prize
+constexpr double secondsOfATurn = 16; // duration of one turn of the light rays behind the prize
 
 } // namespace
 

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Shows the prize that the player has won at the wheel. The server has already credited the prize. While this window exists,
-// windows in the queue have to wait.
+// A pop-up that shows the prize that the player has won at the wheel of fortune. The server has already credited the prize. While
+// the pop-up exists, no window from the windows' queue appears.
 class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);
