@@ -9,7 +9,8 @@
 
 namespace hollyfen {
 
-// One run of the game in its own process, which is killed at the end. The device's storage and the simulated servers are kept.
+// One run of the game in its own process, which is killed at the end. The next run gets the same storage of the device and the
+// same state of the simulated servers.
 struct Life : ShopTest {
     const std::string folder;
 
@@ -31,7 +32,7 @@ struct Life : ShopTest {
     }
 };
 
-// Several runs of the game on one device. A failure in any run fails the test.
+// A simulated device on which the game can run several times. If a check fails in one of the runs, the test fails.
 class Lives {
 public:
     Lives() { std::filesystem::create_directories(folder_); }
@@ -49,7 +50,8 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
-    // Simulates a power failure: everything written since the last sync is lost.
+    // Simulates a power failure: the game's data is lost, except for the data that was written before the last call of
+    // rt::Stores::sync().
     void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:

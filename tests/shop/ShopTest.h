@@ -11,7 +11,7 @@ namespace hollyfen {
 
 // Helpers for tests of the shop's windows.
 struct ShopTest : WorldTest {
-    static constexpr double windowSeconds = 2; // until a window has opened or closed
+    static constexpr double windowSeconds = 2; // long enough for a window to open or close
 
     void press(const std::string& path, double seconds = windowSeconds) {
         driver.press(path);
@@ -32,7 +32,8 @@ struct ShopTest : WorldTest {
         driver.foreground();
         driver.run(3);
     }
-    void setStock(const std::string& json) { // the sales that the save server announces
+    // Sets the sales that the simulated save server announces.
+    void setStock(const std::string& json) {
         for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);
     }
@@ -42,11 +43,13 @@ struct ShopTest : WorldTest {
         return text ? text->text() : "there is no text " + path;
     }
     bool shows(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
-    static std::string windows() { // the open windows, from bottom to top
+    // Returns the class names of all open windows, from bottom to top.
+    static std::string windows() {
         std::string names;
         for (const auto& window : Dialog::createdDialogs()) names += (names.empty() ? "" : " ") + drive::className(*window);
         return names;
     }
+    // Returns the names of all objects in the same container as the object `path`.
     std::string siblingsOf(const std::string& path) const {
         std::string names;
         if (const rt::DisplayObject* const one = driver.find(path))

@@ -62,7 +62,7 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     driver.run(0.5);
     ASSERT_FALSE(world.state("orders").empty());
     EXPECT_EQ(Main::player.coins(), 30);
-    rt::setWallClock(rt::wallClock() + 100); // the sale is over, but its bonus still applies to this order
+    rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get its extra gold with this order
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
     driver.key("back");
     EXPECT_TRUE(Dialog::popup()->onScreen());
@@ -83,15 +83,15 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
 
 TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
     const std::pair<const char*, void (*)(Life&)> moments[] = {
-        {"after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
-        {"after the verification, with the gold in memory alone",
+        {"killed after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
+        {"killed after the credit, before the gold is saved",
          [](Life& life) {
              Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&life] {
                  if (Main::player.coins() > 30) life.die();
              });
          }},
-        {"between credit and finish", [](Life& life) { dieAtTheStore(life, "finish", false); }},
-        {"after all", [](Life& life) { dieAtTheStore(life, "finish", true); }},
+        {"killed before the order is finished at the store", [](Life& life) { dieAtTheStore(life, "finish", false); }},
+        {"killed after the order is finished at the store", [](Life& life) { dieAtTheStore(life, "finish", true); }},
     };
     for (const auto& [moment, prepareEnd] : moments) {
         SCOPED_TRACE(moment);
@@ -102,19 +102,19 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
             life.goToBank();
             prepareEnd(life);
             life.press("coins_pack_240/btnBuy");
-            ADD_FAILURE() << "the game was not killed at this moment";
+            ADD_FAILURE() << "the game should have been killed during the purchase";
         });
         device.losePower();
         device.live([](Life& life) {
             ASSERT_EQ(life.world.state("orders").size(), 1);
-            life.world.state("stock").set("coins", rt::Value::list()); // the sale is over
+            life.world.state("stock").set("coins", rt::Value::list()); // ends the sale
             life.start();
             life.driver.run(5);
             life.toMap();
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
 
-            life.world.state("orders")["order-1"].set("finished", false); // the store reports the order again
+            life.world.state("orders")["order-1"].set("finished", false); // makes the store report the order again
             life.comeBack();
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
@@ -138,7 +138,8 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
         SCOPED_TRACE(answer.body);
         world.script("verify", answer);
         world.forgetRequests();
-        press("coins_pack_240/btnBuy"); // the first tap pays, later taps only check the same order again
+        // The player pays when the button is pressed for the first time. Later presses only check the same order again.
+        press("coins_pack_240/btnBuy");
         EXPECT_EQ(world.heard("verify"), "verify");
         EXPECT_EQ(Main::player.coins(), 30);
         EXPECT_EQ(finishedOrders(), 0);
@@ -169,7 +170,8 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     world.script("verify", away);
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_240/btnBuy", 0.5);
-    store.dispatch("restored", rt::Value::list()); // a late response from before the payment
+    // The list of unfinished orders is empty, because the store has created it before the payment.
+    store.dispatch("restored", rt::Value::list());
     driver.run(1);
     EXPECT_TRUE(shows(pending));
     back();
@@ -177,7 +179,7 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     world.forgetRequests();
     for (int second = 0; second < 120; ++second) {
         driver.run(1);
-        EXPECT_FALSE(shows(pending)) << "a check in the background must show no message";
+        EXPECT_FALSE(shows(pending)) << "the repeated checks must not show a message";
     }
     EXPECT_EQ(world.heard("verify"), "verify verify");
     world.script("verify");
@@ -186,7 +188,7 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
 
     store.calls.clear();
     driver.run(120);
-    EXPECT_TRUE(store.calls.empty()) << "the store must not be asked without an open order";
+    EXPECT_TRUE(store.calls.empty()) << "the game must not call the store if there is no unfinished order";
 
     openBank();
     world.script("verify", away);
@@ -212,7 +214,8 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
 
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
-    for (int late = 0; late < 2; ++late) store.dispatch("started"); // late responses to earlier requests
+    // The store responds late to the earlier calls of `start`.
+    for (int late = 0; late < 2; ++late) store.dispatch("started");
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 370);
     EXPECT_EQ(payments(), 1);
@@ -226,7 +229,7 @@ TEST_F(GoldPurchases, GoldShopStaysOpenDuringSecondOrder) {
     press("coins_pack_240/btnBuy");
     store.answers.set("buy", "silent");
     press("coins_pack_100/btnBuy");
-    world.state("orders").remove("order-2"); // not paid yet
+    world.state("orders").remove("order-2"); // the player has not paid for the second order yet
     world.set({}, "verify");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
@@ -237,7 +240,7 @@ TEST_F(GoldPurchases, GoldShopStaysOpenDuringSecondOrder) {
 TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     startAsGuest(5);
     for (const bool isListInTime : {true, false}) {
-        SCOPED_TRACE(isListInTime);
+        SCOPED_TRACE(isListInTime ? "the store sends its list of unfinished orders" : "the store does not send its list");
         isListInTime ? goToBank() : openBank();
         world.set({world::Condition::Down}, "verify");
         press("coins_pack_240/btnBuy");
@@ -248,7 +251,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
         press("coins_pack_240/btnBuy", 0.8);
         store.answers.remove("restore");
         driver.run(3);
-        EXPECT_EQ(windows(), "") << "the bank must close after the credit";
+        EXPECT_EQ(windows(), "") << "the bank must close when the gold has been credited";
         EXPECT_FALSE(InAppPurchaseManger::isOrdering());
     }
     EXPECT_EQ(Main::player.coins(), 510);
@@ -264,7 +267,7 @@ TEST_F(GoldPurchases, GoldPackIsUnavailableDuringAnotherPlayersOrder) {
     logIn({.network = "vkm", .id = "7", .level = 7});
     openBank();
     press("coins_pack_240/btnBuy");
-    EXPECT_TRUE(shows("Please try again later")) << "the pending pack belongs to the other player";
+    EXPECT_TRUE(shows("Please try again later")) << "the pack must be unavailable until the other player's order is finished";
     EXPECT_EQ(payments(), 1);
     world.set({}, "verify");
     press("coins_pack_240/btnBuy");
@@ -289,14 +292,14 @@ TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedToSocialNetworkOfPurchase) {
+TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterLogout) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     back();
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
-        rt::Value older = order; // the format of older versions
+        rt::Value older = order; // changes the order to the format of older versions of the game
         older.set("user_id", order["owner"].text());
         older.set("bonus", 60);
         older.remove("owner");
@@ -318,7 +321,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToSocialNetworkOfPurchase) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 330);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedToThePayingAccount) {
+TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterAccountChange) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -333,7 +336,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToThePayingAccount) {
     EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
     for (const world::Request& command : world.requests("game"))
-        EXPECT_FALSE(command.record.has("save")) << "the second player's save has not changed";
+        EXPECT_FALSE(command.record.has("save")) << "the second player's save must not be uploaded, because it has not changed";
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
@@ -377,7 +380,7 @@ TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     world.state("orders").set("order-1", paidLater);
     world.set({world::Condition::Down}, "verify");
     comeBack();
-    EXPECT_FALSE(shows("once it is confirmed")) << "this player has no pending payment";
+    EXPECT_FALSE(shows("once it is confirmed")) << "only the buyer must be told about the pending payment";
     world.set({}, "verify");
     comeBack();
     EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
@@ -417,7 +420,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     store.answers.remove("buy");
     press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "the delayed payment must be credited";
-    EXPECT_EQ(payments(), 4) << "a second order could replace the buyer of the first order";
+    EXPECT_EQ(payments(), 4) << "the game must not order the pack again, because the player has already paid for it";
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
@@ -458,7 +461,7 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedToNewFacebookAccount) {
+TEST_F(GoldPurchases, GoldBoughtDuringLoginIsCreditedToNewAccount) {
     startLoggedIn({.level = 12});
     toMap();
     world::join(world, {.id = "100777", .level = 7});
@@ -476,7 +479,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToNewFacebookAccount) {
     EXPECT_EQ(Connection::saveOf("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
-TEST_F(GoldPurchases, GoldPackCreditedElsewhereCanBeBoughtAgain) {
+TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceAllowsNewPurchase) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -488,7 +491,7 @@ TEST_F(GoldPurchases, GoldPackCreditedElsewhereCanBeBoughtAgain) {
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsUnlocked) {
+TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsReadableAgain) {
     sqlite3* database = nullptr;
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
@@ -501,7 +504,7 @@ TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsUnlocked) {
         rt::Value::record({{"order_id", "order-1"}, {"product_id", "com.tk.tobrel2.coins_pack_240"}, {"receipt", "receipt"}}));
     start();
     comeBack();
-    ASSERT_EQ(Main::player.level(), 1) << "the save must be locked";
+    ASSERT_EQ(Main::player.level(), 1) << "the game must not be able to read the locked save";
     sqlite3_close(database);
     Connection::sendSaveToMobServer();
     comeBack();
@@ -544,7 +547,8 @@ TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
 TEST_F(GoldPurchases, OrderIsNotPlacedIfTheBonusJustEnded) {
     startAsGuest(5);
     goToBank();
-    for (const double seconds : {0.5, 0.0}) { // the window may be updated slightly after the clock
+    // The player releases the button 0.5 s after the end of the sale, or immediately, before the window has been updated.
+    for (const double seconds : {0.5, 0.0}) {
         setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
         comeBack();
         EXPECT_TRUE(driver.find("coins_pack_100/bonus")->visible());
@@ -554,23 +558,23 @@ TEST_F(GoldPurchases, OrderIsNotPlacedIfTheBonusJustEnded) {
         driver.run(seconds);
         driver.release(finger);
         driver.run(1);
-        EXPECT_TRUE(world.state("orders").empty()) << seconds;
+        EXPECT_TRUE(world.state("orders").empty()) << "no order must be placed " << seconds << " s after the end of the sale";
     }
     press("coins_pack_100/btnBuy");
     EXPECT_EQ(Main::player.coins(), 130);
 }
 
-TEST_F(GoldPurchases, ReceiptsAreNotSentUnencrypted) {
+TEST_F(GoldPurchases, VerificationRequiresASecureServerAddress) {
     const std::pair<const char*, bool> addresses[] = {
         {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},
         {"http://example.org/verify", false}, {"http://127.0.0.1.example.org/", false}, {"http://localhost@example.org/", false}};
-    for (const auto& [address, good] : addresses) {
+    for (const auto& [address, isSecure] : addresses) {
         Connection::VERIFY_PURCHASE = address;
-        EXPECT_EQ(Verification::isPossible(), good) << address;
+        EXPECT_EQ(Verification::isPossible(), isSecure) << address;
     }
 }
 
-TEST_F(GoldPurchases, DailyOfferIsSoldOnce) {
+TEST_F(GoldPurchases, DailyOfferCanBeBoughtOnlyOnce) {
     world::join(world, {.level = 5});
     rt::setWallClock(rt::wallClock() + 15 * 86400);
     startLoggedIn({.level = 5});
@@ -584,10 +588,10 @@ TEST_F(GoldPurchases, DailyOfferIsSoldOnce) {
     press("sale_btn");
     world.set({}, "verify");
     driver.run(60);
-    EXPECT_EQ(windows(), "") << "the offer must close, or it could be bought again";
+    EXPECT_EQ(windows(), "") << "the offer must close, because the player can buy it only once";
     EXPECT_EQ(me()["user"]["coins"].integer(), 329);
     EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
-    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "otherwise another device's copy could replace this save";
+    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "the uploaded save must replace the server's copy";
     EXPECT_FALSE(driver.find("sale_btn")->visible());
 }
 
@@ -601,7 +605,7 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     for (const auto& [days, offer] : offers) {
         rt::setWallClock(came + days * day);
         driver.run(2);
-        EXPECT_EQ(windows(), "") << "yesterday's offer must close";
+        EXPECT_EQ(windows(), "") << "the offer of the previous day must close";
         MainPanel::instance->updateActionButtons();
         press("sale_btn");
         EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), offer);

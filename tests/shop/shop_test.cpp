@@ -71,7 +71,7 @@ TEST_F(Shop, WorksWithoutAServer) {
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST(ShopAfterRestart, BoosterIsSoldOnceDuringALevel) {
+TEST(ShopAfterRestart, DoubleTapBuysOnlyOneBooster) {
     const Lives device;
     device.live([](Life& life) {
         drive::Driver& driver = life.driver;
@@ -89,7 +89,7 @@ TEST(ShopAfterRestart, BoosterIsSoldOnceDuringALevel) {
         driver.tap(button);
         driver.tap(button);
         driver.run(4);
-        EXPECT_EQ(life.windows(), "") << "a second purchase would have opened the bank";
+        EXPECT_EQ(life.windows(), "") << "the second tap must not start another purchase, which would open the bank";
         EXPECT_LT(secondsLeft(), left);
     });
     device.live([](Life& life) {
@@ -106,7 +106,7 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     const int left = secondsLeft();
     press("buy_button");
     driver.press("coins_pack_650/btnBuy");
-    comeBack(); // returns from the store's own screen
+    comeBack(); // simulates that the player returns from the store's payment screen
     EXPECT_EQ(windows(), "PurchaseProofPopUp");
     EXPECT_EQ(textOf("tfCoinsAvailable"), "650");
     EXPECT_EQ(secondsLeft(), left);
@@ -117,7 +117,7 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     PurchaseProofPopUp::getInstance().proof(item(ShopListItems::AMULET_OF_LIFE), {});
     driver.run(2);
     press("buy_button", 3);
-    EXPECT_EQ(Main::player.max_life, 8) << "items without a price per piece must cost the usual price";
+    EXPECT_EQ(Main::player.max_life, 8) << "the player must be able to buy an amulet during a level";
 }
 
 TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
@@ -169,7 +169,7 @@ TEST_F(Shop, ConfirmationDialogReportsClosingOnce) {
     driver.run(2);
     driver.resize(1920, 1080);
     driver.run(2);
-    EXPECT_EQ(std::exchange(heard, {}), "closed ") << "only the second confirmation must be closed";
+    EXPECT_EQ(std::exchange(heard, {}), "closed ") << "only the second request must be reported as closed";
     press("buy_button");
     EXPECT_EQ(std::exchange(heard, {}), "bought closed ");
     EXPECT_EQ(Main::player.coins(), 500 - 69);
@@ -189,7 +189,7 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
     startLoggedIn({.level = 9, .gold = 200});
     driver.run(3);
     ASSERT_EQ(windows(), "ActionDialogMobile");
-    EXPECT_EQ(siblingsOf("item_2"), "item_3 item_2") << "the amulet is locked";
+    EXPECT_EQ(siblingsOf("item_2"), "item_3 item_2") << "the window must not show the amulet, because it is still locked";
     EXPECT_EQ(textOf("item_2/discount/txt"), "-42%");
     press("item_2/btnBuy");
     press("buy_button");
@@ -203,7 +203,7 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
     press("close_button");
-    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "ended sales must disappear";
+    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "the window must not show items whose sale has ended";
     ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
     EXPECT_EQ(textOf("item_3/btnBuy/price_txt"), "50");
     ShopDialogMobile::setStock(rt::Value::list());
@@ -216,7 +216,7 @@ TEST_F(Shop, PurchaseAnimationContinuesAfterATapOnTheList) {
     toMap();
     press("btnShop");
     const rt::Point title = driver.at("item_5/title");
-    driver.swipe(title, title - rt::Point{0, 100}); // the first row goes out of sight
+    driver.swipe(title, title - rt::Point{0, 100}); // scrolls until the first row of items is no longer visible
     press("item_5/btnBuy");
     press("buy_button", 0.75);
     driver.tap(driver.at("item_5/title"));
@@ -237,10 +237,11 @@ TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
                                                  {5, false, 145}, {110, false, 99}, {110, false, 10}};
     for (const auto& [id, inLevel, price] : prices) {
         const int before = Main::player.coins();
-        EXPECT_EQ(Connection::priceOf(item(id), inLevel), price) << id;
+        SCOPED_TRACE(id);
+        EXPECT_EQ(Connection::priceOf(item(id), inLevel), price);
         (inLevel ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item(id).shared_from_this(), {}, {});
         driver.run(0.1);
-        EXPECT_EQ(before - Main::player.coins(), price) << id;
+        EXPECT_EQ(before - Main::player.coins(), price);
     }
 }
 
@@ -267,19 +268,20 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     }
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
     EXPECT_EQ(UserBoosters::getCountById(3), locusts + 5);
-    EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3) << "an action without a count must sell the usual number";
+    EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3)
+        << "an offer without a count must contain the usual number of boosters";
     EXPECT_THROW(driver.at("item_107/btnBuy"), drive::Refusal);
     EXPECT_TRUE(textOf("item_107/active/txt").starts_with("7 d") || textOf("item_107/active/txt").starts_with("6 d 23"));
 
     press("item_4/btnBuy", 600);
     press("buy_button");
-    EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the action ended while the window was open";
+    EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the usual price must be shown after the offer has ended";
     back();
     EXPECT_EQ(textOf("item_4/btnBuy/price_txt") + textOf("item_3/btnBuy/price_txt"), "95119");
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
-TEST_F(Shop, PlayerPaysNothingIfOfferedAmountDecreased) {
+TEST_F(Shop, PlayerIsNotChargedIfOfferedAmountDecreased) {
     startAlone(*this, 30, 500);
     rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
                                          "discount_price": 145, "discount_count": 5})")

@@ -9,35 +9,39 @@ using namespace hollyfen;
 
 namespace {
 
-// A place where gold is spent: the buttons to press (the last one buys), the open windows, the price, and whether the player has
-// received the item.
+// A place in the game where the player can buy something for gold.
 struct Sale {
-    std::vector<std::string> way;
-    const char* windows;
+    const char* name;
+    std::vector<std::string> buttons; // the buttons that the player presses; the last button buys the item
+    const char* windows;              // the windows that are open during the purchase
     int price;
-    bool (*given)();
+    bool (*isReceived)(); // returns true if the player has received the item
 
-    friend std::ostream& operator<<(std::ostream& out, const Sale& sale) { return out << sale.way.front(); }
+    friend std::ostream& operator<<(std::ostream& out, const Sale& sale) { return out << sale.name; }
 };
 
 const Sale sales[] = {
-    {{"panelLife/btnAdd", "buy_button"}, "NoMoreLivesDialog", 29, [] { return Main::player.life == 5; }},
-    {{"10", "btnPlay", "damag2", "buy_button"},
+    {"Lives", {"panelLife/btnAdd", "buy_button"}, "NoMoreLivesDialog", 29, [] { return Main::player.life == 5; }},
+    {"BossDamage",
+     {"10", "btnPlay", "damag2", "buy_button"},
      "SelectBossDamage PurchaseProofPopUp",
      19,
      [] { return Game::extraDamageToBoss == 2; }},
-    {{"btnShop", "item_2/btnBuy", "buy_button"},
+    {"BoosterInShop",
+     {"btnShop", "item_2/btnBuy", "buy_button"},
      "ShopDialog PurchaseProofPopUp",
      69,
      [] { return UserBoosters::getCountById(2) == 3; }},
-    {{"11", "btnPlay", "pick", "buy_button"},
+    {"BoosterInLevel",
+     {"11", "btnPlay", "pick", "buy_button"},
      "PurchaseProofPopUp",
      29,
      [] { return GamePanel::instance && GamePanel::instance->boosterIslelected; }},
 };
 
 struct PendingPurchase : ShopTest, testing::WithParamInterface<Sale> {
-    void await(const std::string& button) { // the button may appear only after a level has loaded
+    // Waits until the player can press the button, because a level may have to load first.
+    void await(const std::string& button) {
         const auto answers = [&] {
             try {
                 return driver.at(button), true;
@@ -58,14 +62,15 @@ TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsPaidOnce) {
     world::addLives(world::account(world, "fbm", "100000"), -2);
     startLoggedIn({.level = 12, .gold = 200});
     toMap();
-    for (const std::string& button : sale.way) {
+    for (const std::string& button : sale.buttons) {
         await(button);
-        if (&button != &sale.way.back()) driver.press(button);
+        if (&button != &sale.buttons.back()) driver.press(button);
     }
     ASSERT_EQ(windows(), sale.windows);
 
-    world.set({world::Condition::Late, 7.5}, "game"); // longer than the timeout of a spinner
-    const rt::Point buy = driver.at(sale.way.back());
+    // The game server responds so late that a normal spinner would already have disappeared.
+    world.set({world::Condition::Late, 7.5}, "game");
+    const rt::Point buy = driver.at(sale.buttons.back());
     driver.tap(buy);
     for (int second = 0; second < 7; ++second) {
         driver.tap(buy);
@@ -74,8 +79,8 @@ TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsPaidOnce) {
         EXPECT_EQ(windows(), sale.windows);
     }
     world.set({world::Condition::Up}, "game");
-    for (int tenth = 0; tenth < 50 && !sale.given(); ++tenth) driver.run(0.1);
-    EXPECT_TRUE(sale.given());
+    for (int tenth = 0; tenth < 50 && !sale.isReceived(); ++tenth) driver.run(0.1);
+    EXPECT_TRUE(sale.isReceived());
     Connection::up();
     driver.run(5);
     EXPECT_EQ(Main::player.coins(), 200 - sale.price);

@@ -11,7 +11,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr double spinSeconds = 8; // until the prize is shown
+constexpr double spinSeconds = 8; // duration of a spin, until the prize is shown
 
 void openWheel(ShopTest& game) {
     game.startLoggedIn({.level = 11});
@@ -20,6 +20,7 @@ void openWheel(ShopTest& game) {
     ASSERT_EQ(game.windows(), "WheelDialog");
 }
 
+// Lets the player get spins only from the store: the free spin is used up, and spins are not sold for gold.
 void leaveOnlyTheStore(world::World& world) {
     world::join(world, {.level = 11});
     world::account(world, "fbm", "100000").set("last_turn", world::World::now());
@@ -100,10 +101,10 @@ TEST_F(WheelOfFortune, StopsAtThePrizeDrawnByTheServer) {
     EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
     Connection::sendSeeds(25);
     driver.run(2);
-    me()["user"].set("coins", 15); // the gold was spent on another device
+    me()["user"].set("coins", 15); // simulates that the player has spent gold on another device
     world.set({world::Condition::Late, 1}, "game");
     press("btnGold", 1.1);
-    press("btnGold", spinSeconds); // before the server reports the remaining gold
+    press("btnGold", spinSeconds); // starts a spin before the server has reported how much gold is left
     EXPECT_EQ(windows(), "WheelDialog") << "the gold that the server reports must not be mistaken for a prize";
     EXPECT_EQ(textOf("tfCoinsAvailable"), "15");
     world.set({}, "game");
@@ -111,7 +112,8 @@ TEST_F(WheelOfFortune, StopsAtThePrizeDrawnByTheServer) {
     EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
     back();
 
-    rt::setWallClock(freeTurn + 86400); // less than a day after the spins for gold
+    // One day after the free spin, the next free spin must be available, even if the player has bought other spins since then.
+    rt::setWallClock(freeTurn + 86400);
     driver.run(3);
     EXPECT_NO_THROW(driver.at("btnSpin"));
 }
@@ -133,7 +135,7 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
     EXPECT_EQ(driver.find("blur")->alpha(), 0);
 }
 
-TEST(WheelOfFortuneAfterRestart, FailedPaidSpinIsRepeatedOnce) {
+TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
     const Lives device;
     device.live([](Life& life) {
         leaveOnlyTheStore(life.world);
@@ -177,7 +179,7 @@ TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
     world.set({});
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(Main::player.coins(), 80) << "a spin must not upload an outdated save";
+    EXPECT_EQ(Main::player.coins(), 80) << "the player must get the prize, because the server has already credited it";
 
     world.answer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
     press("btnSpin", 3);
@@ -235,14 +237,15 @@ TEST_F(WheelOfFortune, SuperWheelSpinUsesNormalWheelAfterOfferEnds) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();
-    for (const bool isToldWhileHePays : {false, true}) {
-        SCOPED_TRACE(isToldWhileHePays);
+    for (const bool endsDuringPayment : {false, true}) {
+        SCOPED_TRACE(endsDuringPayment ? "the game learns during the payment that the offer has ended"
+                                       : "the game learns after the payment that the offer has ended");
         server.set("action", rt::Value::record({{"min_level", 11}}));
         Connection::updateWheelData();
         driver.run(2);
-        if (isToldWhileHePays) {
-            world.set(
-                {world::Condition::Late, 3}); // delays the response to the window's request, and then the payment's confirmation
+        if (endsDuringPayment) {
+            // Delays the response to the request that the window sends when it opens, and later the confirmation of the payment.
+            world.set({world::Condition::Late, 3});
             server.set("action", false);
         }
         WheelDialog::getInstance().showAction();
@@ -251,7 +254,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinUsesNormalWheelAfterOfferEnds) {
         EXPECT_TRUE(shows("SUPER WHEEL"));
         press("btnStore", 4);
         world.set({});
-        if (!isToldWhileHePays) {
+        if (!endsDuringPayment) {
             EXPECT_TRUE(shows("This spin is paid for"));
             press("btnSpin", 0);
         }
@@ -265,7 +268,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinUsesNormalWheelAfterOfferEnds) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(WheelOfFortune, OpenWheelOffersSpinAfterLateConfirmation) {
+TEST_F(WheelOfFortune, PaidSpinIsOfferedAfterLateConfirmation) {
     leaveOnlyTheStore(world);
     openWheel(*this);
     world.set({world::Condition::Down}, "verify");
@@ -287,10 +290,10 @@ TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
     back();
     manager.checkWinLevel();
     driver.run(3);
-    EXPECT_EQ(windows(), "") << "no action wheel without a store";
+    EXPECT_EQ(windows(), "") << "the super wheel must not open if the device has no store";
 }
 
-TEST_F(WheelOfFortune, SuperWheelIsOfferedAfterSeveralLostLevels) {
+TEST_F(WheelOfFortune, SuperWheelIsOfferedAfterRepeatedLosses) {
     server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
     startLoggedIn({.level = 11});
     toMap();

@@ -93,9 +93,9 @@ bool WheelDialog::open(bool action) {
     return true;
 }
 
-// Sets the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
-// always shows the super wheel, because spins of the normal wheel usually cost gold, not money. If the super wheel is not
-// available, the player can use the spin at the normal wheel.
+// Loads the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
+// first switches to the super wheel, because spins of the normal wheel usually cost gold and not money. If the super wheel is not
+// available, the window switches to the normal wheel, where the player can also use the spin.
 void WheelDialog::takePrizes() {
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
@@ -133,7 +133,7 @@ void WheelDialog::fill() {
 }
 
 void WheelDialog::refresh() {
-    // While the player is paying for a spin of the super wheel, keep this wheel, even if its offer ends.
+    // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
     if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return;
     const Manager::Prizes before = prizes_;
     takePrizes();

@@ -75,7 +75,8 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    // The caller then applies the server's response, which may replace this number of free spins.
+    // Reduces the number of free spins on this device. If the server's response contains the number, it replaces this value
+    // later.
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }
