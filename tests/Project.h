@@ -9,8 +9,8 @@
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 
-// Returns a path in the temporary folder that no other process uses. Deletes any file or folder with this path, because a crashed
-// process may have had the same process id. The path contains the user id, because nobody can delete another user's files.
+// Returns a path in the temporary folder that no other process uses. The path contains the user id and the process id. If an
+// earlier process with the same id has crashed and left files at this path, deletes these files.
 inline std::filesystem::path scratchPath(const std::string& name) {
     const auto path =
         std::filesystem::temp_directory_path() / (name + "-" + std::to_string(getuid()) + "-" + std::to_string(getpid()));

@@ -7,7 +7,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Starts Xvfb, an X server without a monitor, so that a test can open real windows. Converts to false if Xvfb is not installed.
+// Starts Xvfb, an X server without a monitor, so that a test can open real windows. If Xvfb is not installed, the object converts
+// to false.
 class VirtualScreen {
 public:
     explicit VirtualScreen(bool openGl = true) {

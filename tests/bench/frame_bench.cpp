@@ -9,7 +9,7 @@ using namespace rt;
 
 namespace {
 
-// Starts the runtime without graphics. The time only advances in App::step() and App::pass().
+// Starts the runtime without graphics. Game time only advances in App::step() and App::pass().
 struct Stepped {
     Stepped() {
         App::Options options;

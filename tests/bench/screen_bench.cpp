@@ -87,7 +87,7 @@ BENCHMARK_CAPTURE(playedLevelUntilDrawn, 15, "15")->UseRealTime()->Unit(benchmar
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
-// Measures the frames of the first moves in a level. They are only fast if the game has loaded everything that these moves need
+// Measures the frames of the first moves in a level. These frames are only fast if the game has prepared everything for the moves
 // while the loading screen was shown.
 void firstMovesOfALevel(benchmark::State& state) {
     constexpr int moves = 5;

@@ -54,8 +54,8 @@ std::span<const Command> gameCommands();
 
 std::span<const Command> playerCommands();
 std::span<const Command> worldCommands();
-// After the command "quit" or "kill", the driver continues in a new process. This function returns commands that restore the
-// simulated servers, the server settings and the device's modules in the new process.
+// After the command "quit" or "kill", the test driver restarts itself. This function returns the commands that restore the
+// simulated servers, the server settings and the device's modules after the restart.
 std::vector<std::string> handOverWorld(const Driver& driver);
 
 std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read

@@ -35,14 +35,14 @@ std::vector<std::string> partsOf(const std::string& path) {
     return parts;
 }
 
-// Adds all objects with the path `parts` to `found`, from front to back. An object has this path if its name is the last part,
-// and the other parts are names of objects around it, in this order. `known` is the number of parts that have already been found
-// in the objects around `object`.
+// Searches `object` and everything inside it, from front to back, and adds all objects with the given path to `found`. For
+// example, the path "dialog/btnClose" matches all objects "btnClose" that are somewhere inside an object "dialog". `known` is the
+// number of parts of the path that match the ancestors of `object`.
 void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
              std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
         found.push_back(&object);
-        --known; // an object inside this object may have the same name
+        --known; // objects inside this object may also match the last part of the path
     }
     for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
 }
@@ -74,7 +74,7 @@ bool allTheWayUp(const DisplayObject& object, Test test) {
 
 struct Reach {
     std::optional<Point> point;
-    std::string obstacle; // the reason if there is no `point`
+    std::string obstacle; // if `point` is empty: the reason why the player cannot touch the object
 };
 
 // Finds a point where the player can touch the object. Tries the centre of the object first, and then other points, because the

@@ -12,8 +12,8 @@
 
 namespace drive {
 
-// Thrown if a player could not do this at the moment, or if a command is invalid. The message gives the reason, for example
-// "btnPlay is covered by dialog".
+// Thrown if a test or a command asks for something that a player could not do at the moment, or if a command is invalid. The
+// message gives the reason, for example "btnPlay is covered by dialog".
 class Refusal : public std::runtime_error {
 public:
     using runtime_error::runtime_error;

@@ -50,7 +50,7 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 
 } // namespace
 
-// Opens the level in the game if the game has finished loading. Otherwise, opens only the field, without the rest of the game.
+// If the game has finished loading, opens the level in the game. Otherwise, opens only the field, without the rest of the game.
 std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // close the previous level first, because only one level can exist at a time

@@ -22,7 +22,7 @@ using rt::Value;
 
 std::unique_ptr<world::World> standIn; // the simulated servers; created by the first command that needs them
 bool inUse = false;                    // true if the game uses the simulated servers
-std::vector<std::string> conditions;   // commands such as "world down" that are in effect; repeated in the next process
+std::vector<std::string> conditions;   // commands such as "world down", which are repeated after a restart of the test driver
 
 world::World& theWorld() {
     if (!standIn) standIn = std::make_unique<world::World>();
@@ -137,7 +137,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module
-    Value answers;     // the results of the module's functions; absent if this module has none
+    Value answers;     // the results of the module's functions; absent for push notifications and local notifications
     std::string calls; // a list of the calls that the game has made
 };
 
@@ -185,7 +185,7 @@ std::string commandModule(Driver& driver, Words& words) {
     return {};
 }
 
-// -- data for the next process, see handOverWorld()
+// -- restart of the test driver, see handOverWorld()
 
 std::string takeOver(Driver& driver, Words& words) {
     const std::string file = words.rest();

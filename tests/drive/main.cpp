@@ -12,11 +12,11 @@
 
 namespace {
 
-// After a restart of the driver, this environment variable is set if a command had failed before the restart.
+// The test driver sets this environment variable before it restarts itself, if one of the commands so far has failed.
 constexpr const char* failed = "DRIVE_FAILED";
 
-// Reads a line from standard input, byte by byte. A buffer would also take the commands after "quit" or "kill", which the next
-// process must read.
+// Reads a line from standard input, byte by byte. A buffer would also contain the commands after "quit" or "kill", and these
+// commands would be lost when the test driver restarts itself.
 bool readLine(std::string& line) {
     line.clear();
     char next = 0;
@@ -34,8 +34,8 @@ bool asksToBeginAnew(const std::string& line) {
     return word == "quit" || word == "kill";
 }
 
-// Starts this program again in the same process, so that the next game begins without the global state of the previous game. A
-// killed game cannot save anything, because its destructors do not run.
+// Restarts the test driver in the same process, so that the next game begins without the global state of the previous game. No
+// destructors run, so a killed game cannot save anything.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;

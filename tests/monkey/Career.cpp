@@ -19,9 +19,9 @@ namespace {
 
 using rt::Value;
 
-// Reserves a port for the simulated servers of all runs, and returns its number. All runs must use the same port, because the
-// game stores addresses that contain the port. The simulated servers can use the reserved port, because `holder` never listens on
-// it.
+// Reserves a free port for the simulated servers by binding the socket `holder` to it, and returns the port. The simulated
+// servers must use the same port in each run of the game, because the game stores addresses that contain the port. Although
+// the port is reserved, the simulated servers can use it, because `holder` never listens.
 int holdPort(int holder) {
     const int yes = 1;
     setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);

@@ -126,7 +126,8 @@ void Habitat::frame() {
 
 std::string Habitat::turnScreen(rt::Random& chance) {
     rt::devices::Screen screen{driver.options.height, driver.options.width};
-    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)}; // the player resizes the window
+    // Sometimes choose a random size, as if the player had resized the window.
+    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)};
     driver.resize(screen.width, screen.height);
     return fmt::format("screen {} {} {}", screen.width, screen.height, driver.options.dpi);
 }

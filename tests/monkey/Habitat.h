@@ -17,7 +17,7 @@ public:
 
     // Each of these functions makes a random change. They return a description of the change for the diary.
     std::string turnScreen(rt::Random& chance);
-    std::string spoilWorld(rt::Random& chance);  // makes one or all servers fail or respond late, until mendWorld() is called
+    std::string spoilWorld(rt::Random& chance);  // makes servers fail or respond late until mendWorld() is called
     std::string bringNews(rt::Random& chance);   // changes the servers' data; for example, a friend sends the player a life
     std::string refuse(rt::Random& chance);      // makes the game server refuse one command for the rest of this run
     std::string changeMinds(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
@@ -47,7 +47,7 @@ private:
     rt::Value memory_;
     world::Player player_;
     bool loggedIn_ = false; // true if the player is logged in when the game starts for the first time
-    bool shipped_ = false;  // true if the game uses its own server settings and not the simulated servers
+    bool shipped_ = false;  // true if the game uses the settings in data/servers.json and not the simulated servers
     bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
     // Locks the simulated servers while lags() is true. They cannot respond until this lock is released.
     std::optional<std::unique_lock<std::recursive_mutex>> lag_;

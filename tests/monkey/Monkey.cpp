@@ -25,6 +25,7 @@ void allowAnotherDeed() {
 
 // clang-format off
 const Monkey::Deed Monkey::deeds[] = {
+    // The numbers show how often the monkey does each of these things in its four moods.
     //                eager curious  wild  unlucky
     {"alert",        {100,  100,     100,  100},   &Monkey::answerAlert},
     {"move",         {3000, 60,      60,   1500},  &Monkey::move},
@@ -39,11 +40,11 @@ const Monkey::Deed Monkey::deeds[] = {
     {"back",         {0.5,  6,       15,   8},     &Monkey::backKey},
     {"menu",         {0,    0.5,     2,    0},     &Monkey::menuKey},
     {"idle",         {2,    2,       1,    1},     &Monkey::idle},
-    {"turn",         {0.5,  2,       5,    8},     &Monkey::turnScreen},
-    {"absence",      {0.3,  1,       3,    8},     &Monkey::stayAway},
+    {"rotate",       {0.5,  2,       5,    8},     &Monkey::turnScreen},
+    {"background",   {0.3,  1,       3,    8},     &Monkey::stayAway},
     {"sleep",        {0.3,  1,       3,    8},     &Monkey::sleep},
     {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseContext},
-    {"bad world",    {0.3,  1,       2,    12},    &Monkey::spoilWorld},
+    {"bad servers",  {0.3,  1,       2,    12},    &Monkey::spoilWorld},
     {"news",         {1,    4,       2,    8},     &Monkey::bringNews},
     {"refusal",      {0.03, 0.1,     0.1,  0.4},   &Monkey::refuse},
     {"answers",      {0.2,  1,       1,    2},     &Monkey::changeMinds},

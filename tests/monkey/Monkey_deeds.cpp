@@ -128,7 +128,8 @@ bool Monkey::probeMap() {
         const std::vector<sight::Target> targets = sight::targets();
         const auto target =
             std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
-        if (target == targets.end() && wanted == "level" && Main::map->touchable()) break; // no level is visible
+        // Stop if the visible part of the map contains no level.
+        if (target == targets.end() && wanted == "level" && Main::map->touchable()) break;
         tell("probe " + wanted);
         if (target != targets.end()) drag(target->place, target->place, framesOfTap);
         pass(answerSeconds);

@@ -14,7 +14,7 @@ struct Window {
 
 // Open the windows of the first three groups on the map, and the windows of inTheMiniGame() while the mini-game is running. Log
 // the player in first. For the windows of aroundALevel(), this is only necessary if `needsFriends` is true.
-std::span<const Window> aroundALevel(); // windows before and after a level
+std::span<const Window> aroundALevel(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests
 

@@ -93,7 +93,7 @@ void MoveJudge::match(const BubbleCombination& combination) {
     }
 }
 
-// Adds the worth of removing the piece at this place.
+// Adds the worth of removing the piece at this place to the rating of the move.
 void MoveJudge::take(BubblePosition at) {
     if (!taken_.insert({at.x, at.y}).second) return;
     const BaseBall& piece = *pieceAt(at);
@@ -157,8 +157,8 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
-// Returns how useful a removed piece is for the ingredients in the rows above. If the gap is below an ingredient, the ingredient
-// falls. If the gap is in a neighbouring column, at least the vegetables beside the ingredient move.
+// Returns how useful a gap at this place is for the ingredients in the rows above. If the gap is below an ingredient, the
+// ingredient falls. If the gap is in a neighbouring column, at least the vegetables beside the ingredient move.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)
@@ -172,7 +172,8 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
 }
 
 // Returns the distance from this place to the nearest exit for ingredients, in cells. Each cell downwards counts once, because
-// ingredients fall by themselves. Each cell to the side or upwards counts three times, because the player needs a move for it.
+// ingredients fall by themselves. Each cell to the side or upwards counts three times, because the player must make a move for
+// it.
 int MoveJudge::wayOut(BubblePosition at) const {
     if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;

@@ -139,8 +139,8 @@ void LevelPlayer::tap(int column, int row) const {
     for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
 }
 
-// Pours the potion of a full cauldron on the most dangerous cherry bomb or bug. If there is none, pours the potion near the
-// centre of the field.
+// Pours the potion of a full cauldron on the most dangerous cherry bomb or bug. If there is no cherry bomb or bug, pours the
+// potion near the centre of the field.
 bool LevelPlayer::pourPotion() const {
     for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*place->ball());

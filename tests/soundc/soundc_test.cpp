@@ -30,7 +30,7 @@ protected:
 };
 
 // Lists all notes of a sound in the form "START+LENGTH KEY", for example "0+2 60". The times are in seconds. If a note glides to
-// other keys, they follow after ">".
+// other keys, these keys follow after ">".
 std::string notesOf(const Sound& sound) {
     std::ostringstream text;
     for (const Voice& voice : sound.voices)
@@ -115,7 +115,7 @@ TEST_F(Soundc, LoopHasExactLengthAndDoesNotClick) {
         << "the beginning of the loop must contain the echo of its end";
 }
 
-TEST_F(Soundc, CheckFindsMissingSilentAndNoisySounds) {
+TEST_F(Soundc, CheckRejectsMissingSilentAndClippedSounds) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     EXPECT_TRUE(check(out, {"s"}));
