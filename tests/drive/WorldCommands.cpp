@@ -70,7 +70,7 @@ std::string setCondition(const std::string& name, Words& words) {
 }
 
 // Returns data of the simulated servers: the value with the given path, such as "accounts/fbm/100000/user/life", or all data if
-// there is no path. If a second argument follows, changes the value to it.
+// there is no path. If a second argument follows, replaces the value by this argument.
 std::string worldState(Words& words) {
     const auto locked = theWorld().lock();
     const std::vector<std::string> path = world::split(words.text(""), '/');
@@ -133,7 +133,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// The parts of a module that the command `module` can show or change. All kinds of modules have them, except for `answers`.
+// The parts of a module that the command `module` can show or change. All modules have these parts, except for `answers`.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module

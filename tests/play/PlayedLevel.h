@@ -42,7 +42,7 @@ public:
     // move. If a lesson is shown, does what the lesson asks for. Returns false if no move is possible.
     bool makeGoodMove() const;
     bool makeRandomMove() const; // like makeGoodMove(), but makes a random move
-    void skipIntro() const;      // if a level with a time limit shows its introduction, closes it and starts the countdown
+    void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown
 
     // These functions return 8 lines of 8 codes, one code for each cell of the field.
     std::string picture() const;       // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
