@@ -90,7 +90,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // Do not dispatch SCREEN_LEFT if the screen stays the same, as at startup. A restarted level counts as a new screen.
+    // Do not dispatch SCREEN_LEFT if the screen stays the same, which happens at startup. But a restarted level is a new screen.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
@@ -144,7 +144,7 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     switchScreen(MAP_SCREEN, {.timeout = 5});
-    // Call this only now: it may open dialogs, and switchScreen() closes dialogs that are not shown yet.
+    // checkStartPermission() can open dialogs. Call it after switchScreen(), which closes dialogs that are not visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
@@ -156,7 +156,7 @@ void Display::startFirstLevel() {
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // store the level, so that the player can retry it
-    // Without this, startLevel() would do nothing if the end of the previous level was not reported.
+    // Clear this flag. Otherwise, startLevel() would do nothing if the end of the previous level was not reported.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
@@ -230,7 +230,7 @@ void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
     Log::add("updateMap: not covered by a window:", free);
-    if (!free) { // try again when a window or the spinner has closed
+    if (!free) { // update the map later, when the window or the spinner has closed
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }

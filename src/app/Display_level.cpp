@@ -74,7 +74,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
-    removeMainScreen(); // the menu is still shown if the first level starts directly from it
+    removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {

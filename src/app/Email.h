@@ -8,7 +8,7 @@ namespace hollyfen {
 class Email {
 public:
     static void sendFeedback(const std::string& text);
-    // Called after the logs have been uploaded. `answer` is the server's response to the upload. It is added to the e-mail.
+    // Called after the logs have been uploaded. The e-mail also contains `answer`, which is the server's response to the upload.
     static void sendMail(const std::string& answer = {});
 };
 

@@ -44,8 +44,8 @@ void HollyfenLauncher::layOut() {
 }
 
 void HollyfenLauncher::onEnterFrame() {
-    // Close half of the gap between the progress bar and the real progress. This way, the player does not have to wait for the
-    // bar when loading is finished.
+    // In each game step, close half of the gap between the progress bar and the real progress. This way, the player does not have
+    // to wait for the progress bar when loading is finished.
     if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 

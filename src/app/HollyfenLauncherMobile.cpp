@@ -147,8 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground, until Main exists and does the same. This way, the next run of the game also
-// detects a crash during the first asset update, which may take minutes.
+// Stores whether the game is in the foreground. The class Main also does this, but only after the asset update, which may take
+// minutes. With this function, the next run of the game also detects a crash during the asset update.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });

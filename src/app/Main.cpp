@@ -77,7 +77,7 @@ Main::Main() {
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
-    // The stage disposes only the objects that it contains. While the map is not shown, it is not on the stage.
+    // Dispose the map here. If another screen is shown, the map is not on the stage, so the stage does not dispose it.
     if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
 }
 

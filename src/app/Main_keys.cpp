@@ -68,8 +68,8 @@ void closeWindow() {
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// A rule for the back key: if `holds` returns true, `act` is called. The rules are checked in order, and the search ends with the
-// first rule that applies. If the rule's `andOn` is true, the search continues.
+// A rule for the back key: if `holds` returns true, `act` is called, and the remaining rules are skipped. If `andOn` is true, the
+// remaining rules are not skipped.
 struct BackRule {
     bool (*holds)();
     void (*act)();

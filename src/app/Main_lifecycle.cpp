@@ -58,7 +58,8 @@ bool Main::checkActivatedFlagInSO() {
     return *activatedBefore_;
 }
 
-// Writes the flag to disk immediately, because the game may be killed at any time.
+// Stores whether the game is in the foreground. Writes this setting to the disk immediately, because the game may be killed at
+// any time.
 void Main::storeActivated(bool inFront) {
     checkActivatedFlagInSO();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");

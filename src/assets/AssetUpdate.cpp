@@ -135,7 +135,7 @@ void AssetUpdate::pingConfigurations() {
 }
 
 void AssetUpdate::ping(const std::string& address) {
-    if (address.empty()) { // the settings contain no such address
+    if (address.empty()) { // the settings contain no address for this configuration
         known().reachable[address] = false;
         return;
     }
@@ -209,7 +209,7 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // this connection check has already succeeded
+    if (!reachable || probed_) return; // only the first successful connection check is important
     probed_ = true;
     if (!loading_ && pause_ == 0) loadMissingPiece();
 }

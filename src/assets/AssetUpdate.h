@@ -98,8 +98,9 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // During the first download, the game does not wait until each file has reached the disk. This is faster. A power cut may
-    // damage some files, but then the local file list does not exist yet, so the next start downloads everything again.
+    // During the first download, this is Sync::WithNext: the game does not wait until each file has reached the disk, which is
+    // faster. If a power cut damages some of the files, the local file list does not exist yet, so the next start downloads
+    // everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the last download in bytes

@@ -8,8 +8,8 @@
 namespace hollyfen {
 
 // The addresses of the game's servers, and the keys and options for these servers. The default settings are in the shipped file
-// data/servers.json. Whoever runs servers for the game can replace some of them with a settings file, which is chosen before the
-// game starts.
+// data/servers.json. Anyone who runs servers for the game can replace some of these settings with their own settings file, which
+// is chosen before the game starts.
 class Deployment {
 public:
     static const rt::Value& settings();

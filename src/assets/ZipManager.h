@@ -34,7 +34,7 @@ private:
     void fail(const std::string& reason, const char* event = ZIP_ERROR);
 
     std::string file_;
-    rt::Files::Sync sync_ = rt::Files::Sync::Now; // how the unpacked files are written
+    rt::Files::Sync sync_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;

@@ -76,7 +76,7 @@ public:
     template <class KeyTest, class ValueTest>
     Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
         const rt::Value all = record_[key];
-        if (!all.exists() || (all.isList() && all.empty())) return {}; // some tools write an empty record as an empty list
+        if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty list is also accepted
         if (!all.isRecord()) report_(key, "is not a record");
         Entries sound;
         for (const auto& [name, value] : all.members()) {

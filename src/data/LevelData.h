@@ -63,7 +63,7 @@ struct LevelData {
     static LevelData read(const rt::Value& record, const Report& report);
     static TileMap createTileMap(const rt::Value& rows); // `rows` is a list of lists of codes; missing codes become 0
 
-    // Returns the code of the piece that is in a cell when the level starts; 0: a random piece.
+    // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
     int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
     const Storage* storageAt(BubblePosition at) const; // returns null if there is no storage with this upper left cell
     int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target

@@ -19,7 +19,7 @@ public:
 
     void initList(const rt::Value& records); // only the first call has an effect
     const std::vector<Location>& locations() const { return locations_; }
-    static inline int maxlevel = 0; // last level of the map
+    static inline int maxlevel = 0; // number of the last level
     static int maxLocation();
 
     static int firstLevelOfLocation(int id); // returns 0 if there is no such location

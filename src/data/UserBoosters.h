@@ -30,8 +30,8 @@ public:
 
     static void addBooster(int id, int amount, const rt::Value& record = {});
     static void useBooster(std::string_view id);
-    // The player gets some boosters for free after a while. Returns a list of timers {id, time, start} for those of these
-    // boosters that the player has never had.
+    // The player gets some boosters for free after a while. Returns a list of timers {id, time, start}: one timer for each of
+    // these boosters that the player has never had.
     static rt::Value emptyTimersBoosters();
 
 private:

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Something that the friend `userId` has already done for the player, such as sending a life. `requestId` tells what it was, see
-// Connection::FRIEND_REQUEST_SEND_LIFE.
+// Something that the friend `userId` has already sent to the player. `requestId` is the kind of message, for example
+// Connection::FRIEND_REQUEST_SEND_LIFE if the friend has sent a life.
 struct LockItem {
     std::string friendId, userId;
     int requestId = -1;

@@ -19,7 +19,7 @@ namespace {
 
 constexpr double glance = 0.25;     // seconds between two checks of the screen
 constexpr int mostGlances = 40'000; // give up after this many checks; this is enough to play a level dozens of times
-constexpr int glancesOfRest = 16;   // if no window has opened during this many checks, no window will follow
+constexpr int glancesOfRest = 16;   // if no window has opened during this many checks, no further window will open
 
 // The windows that can start or repeat a level, each with the name of the button that does this. All other windows are closed.
 const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"},

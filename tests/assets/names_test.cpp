@@ -108,8 +108,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The constant must occur in the code not only in its declaration and in the table of sounds. If the id is the common
-        // beginning of several ids, the constant is not in the table.
+        // The constant must be used somewhere in the code. Its declaration and its entry in the table of sounds do not count as a
+        // use. If the id is the common beginning of several ids, there is no such entry.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -186,7 +186,8 @@ TEST(AssetNames, EveryArmatureFontAndParticleEffectIsUsed) {
          allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
-        // The constant must occur in the code not only in its declaration and in the table of presets.
+        // The constant must be used somewhere in the code. Its declaration and its entry in the table of presets do not count as
+        // a use.
         EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }

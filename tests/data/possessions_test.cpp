@@ -16,7 +16,7 @@ Value owned(int id, int count, int days) { return Value::record({{"booster_id", 
 
 } // namespace
 
-TEST_F(PlayerItemsTest, BoosterCountsSurviveARestart) {
+TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
     Value save = rt::stores().open("a save");
     save.set("user_boosters", Value::list({owned(2, 1, 0)}));
     UserBoosters::setList(save["user_boosters"]);
