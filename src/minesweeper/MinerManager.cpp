@@ -43,8 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// Returns true if this entry of the top list is the player's own. In this case, writes the player's name into the entry and reads
-// the player's place and stars from it.
+// Returns true if this entry of the top list belongs to the player. In this case, the function also writes the player's name into
+// the entry and reads the player's place and stars from the entry.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);
@@ -73,8 +73,8 @@ void MinerManager::forget() {
     topList = rt::Value::list();
 }
 
-// Updates the top list in the same way as the server will do later, because the lobby opens before the server has received the
-// stars.
+// After a game, the lobby opens immediately, without waiting for a new top list from the server. Therefore, this function adds
+// the new stars to the old top list and moves the player up, just as the server will do.
 void MinerManager::addStars(int count) {
     totalStars += count;
     rt::Value::Items& entries = topList.items();
@@ -154,7 +154,8 @@ void MinerManager::takeBigTop(const rt::Value& list) {
     }
     if (unknown.empty()) return;
     rt::timers().cancel(profileWait_);
-    // Start this timer before the request, because the callback is called immediately if the player is a guest.
+    // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfiles() immediately, and
+    // onProfiles() cancels the timer.
     profileWait_ = rt::timers().after(profileTimeout, this, [] {});
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfiles(users); }});
 }
@@ -177,7 +178,7 @@ void MinerManager::tick() {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
     if (ends) {
         setEnabled(false);
-        // During a game, do not ask for the next tournament yet: the lobby does this after the game.
+        // During a game, do not request the data of the next tournament. The lobby requests it when the game has ended.
         if (!Display::isMinesweeperGame()) Connection::upMinerData();
     }
     if (timeLeft == 0) {

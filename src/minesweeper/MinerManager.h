@@ -9,40 +9,44 @@
 
 namespace hollyfen {
 
-// The game server's data about the mini-game's tournament, kept until the application exits. Between the server's responses, this
-// class counts down `timeLeft` and `timeBeforeNextGame`.
+// Data about the tournament of the minesweeper mini-game, as received from the game server. The data is kept until the
+// application exits. This class also counts down `timeLeft` and `timeBeforeNextGame` every second.
 class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
     static constexpr int TIME_TO_NEXT_GAME = Timestamp::DAY;
-    static constexpr const char* SMALL_TOP = "small"; // a top list without photos
-    static constexpr const char* BIG_TOP = "big";     // a top list with names and photos from the social network
+    // Kinds of top lists. A small list is shown without photos. For a big list, the names and photos of the players are loaded
+    // from the social network.
+    static constexpr const char* SMALL_TOP = "small";
+    static constexpr const char* BIG_TOP = "big";
 
     static MinerManager& instance();
 
-    // Seconds until the tournament ends, and until the player gets new free games.
-    static inline int timeLeft = 7000, timeBeforeNextGame = 7000;
+    static inline int timeLeft = 7000;           // seconds until the tournament ends
+    static inline int timeBeforeNextGame = 7000; // seconds until the player gets new free games
     static inline int freeGames = 0, freeAttempts = 0;
     static constexpr int lastPlace = 99;
     static inline int totalStars = 0, place = lastPlace;
-    static inline int costTip = 9, costGame = 19; // prices of a hint and of a game, in gold
-    static inline rt::Value miner_type = nullptr; // SMALL_TOP or BIG_TOP: the kind of `topList`
-    // Records with id, name, place, stars, photo and me (true for the player).
+    static inline int costTip = 9;                // price of a hint in gold
+    static inline int costGame = 19;              // price of a game in gold if the player has no free games left
+    static inline rt::Value miner_type = nullptr; // kind of `topList`: SMALL_TOP or BIG_TOP; null: not loaded yet
+    // The best players of the tournament. Each entry is a record with the members "id", "name", "place", "stars", "photo" and
+    // "me". "me" is true in the player's own entry.
     static inline rt::Value topList = rt::Value::list();
-    static inline bool isGoToMap = false; // true: the lobby does not open after this game
-    bool isStarting = false;              // true while the lobby's data is loading
+    static inline bool isGoToMap = false; // true: after the current game, show the map without opening the lobby
+    bool isStarting = false;              // true while the data for the lobby is loading
 
     static bool enabled() { return enabled_; }
     static void setEnabled(bool on); // also shows or hides the mini-game's button on the map
-    static void forget();            // deletes the player's results and the top list
-    static void addStars(int count); // adds stars that the player has won to the top list
-    static bool onStartGame();       // uses up a free game; false: there was none
+    static void forget();            // resets the player's free games, stars and place, and empties the top list
+    static void addStars(int count); // adds newly won stars to `totalStars` and to the player's entry in the top list
+    static bool onStartGame();       // uses up one free game; returns false if no free game is left
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
-    static SocApiUsers friendsToAsk();
+    static SocApiUsers friendsToAsk(); // returns the friends whom the player can ask for help after touching a mine
 
     void setData(const rt::Value& minerData);
     void up(const rt::Value& data);
-    // True while the profiles for the top list are loading.
+    // True while the players' names and photos for the top list are loading, but for 3 seconds at most.
     bool waitCallBackAPI() const { return rt::timers().running(profileWait_); }
 
 private:

@@ -9,9 +9,9 @@ namespace hollyfen {
 class BoosterButton;
 class SettingsPanelMobile;
 
-// The controls around the mine field: the bucket that collects stars, the number of mines left, the buttons for a hint, gold, the
-// rules and the settings, and the booster bar. The panel covers the whole screen, and its coordinates are interface units. It
-// sends `SapperEvent::SHOW_HINT` and `COLLECTED_ALL_STAR`.
+// The controls around the field of the minesweeper mini-game: the bucket that collects stars, the number of mines left, the
+// booster bar, and the buttons for a hint, gold, the rules and the settings. The panel covers the whole screen. Its coordinates
+// are interface units (see `Dim`). It dispatches `SapperEvent::SHOW_HINT` and `SapperEvent::COLLECTED_ALL_STAR`.
 class MinesweeperGamePanel : public Container {
 public:
     static constexpr int BOOSTER_BUTTON_WIDTH = 120;
@@ -20,12 +20,14 @@ public:
     explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
     void destruct() override;
 
-    void updateScore(int score, int minesLeft); // the number on the bucket only rises when the stars arrive there
+    // Shows the number of mines left. The score on the bucket rises later, when the flying stars arrive there.
+    void updateScore(int score, int minesLeft);
     void setFinalScore(int score);
     void restart();
-    void enableButtons() { setButtonsEnabled(isFree()); } // the buttons for a hint and for the rules
+    // Enables the hint button and the rules button, unless a booster is selected or the field is locked.
+    void enableButtons() { setButtonsEnabled(isFree()); }
     void disableButtons() { setButtonsEnabled(false); }
-    void quit(); // opens the quit dialog; does nothing while the field is locked
+    void quit(); // asks whether the player wants to give up the game; does nothing while the field is locked
 
     void addStars(rt::Point stagePoint, int count = 1, bool fromMine = false);
     bool collectedAllStas() const { return starsInFlight_ == 0; }
@@ -38,7 +40,7 @@ public:
     void selectBoosterTarget(rt::Point posOnField);
 
     // -- MinesweeperGamePanel_layout.cpp
-    static rt::Rect roomForField(); // the space between the booster bar and the other controls
+    static rt::Rect roomForField(); // returns the free space between the booster bar and the other controls
     void setFieldBounds(const rt::Rect& bounds) { fieldBounds_ = bounds; }
     void resize();
 
@@ -70,7 +72,7 @@ private:
 
     std::function<bool()> mayHint_;
     rt::Rect fieldBounds_, defaultTipsBounds_;
-    double goldScale_ = 1; // the scale of the gold display in the layout file
+    double goldScale_ = 1; // scale of the gold display in the layout file
     rt::SpritePtr starLayer_, boosterLayer_;
     std::shared_ptr<SettingsPanelMobile> settings_;
     std::vector<BoosterButton*> boosterButtons_;

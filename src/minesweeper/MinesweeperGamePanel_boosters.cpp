@@ -42,8 +42,8 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Unlike in a level, a booster that the player does not own shows a plus sign, and a booster that is still locked shows a
-// padlock.
+// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked. In a level, the
+// same buttons look different.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
@@ -62,7 +62,7 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // If the field is still locked, the buttons are enabled when the booster's effect has ended.
+    // While the field is locked, this call does not enable the buttons. They are enabled when the booster's effect has ended.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

@@ -10,16 +10,16 @@ namespace hollyfen {
 namespace {
 
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
-constexpr double edge = 8;       // free space at the edges of the screen
-constexpr double fieldToBar = 5; // least distance between the field and the booster bar
-// The controls on the side of the field opposite the booster bar get at least this share of the screen's long side, so that they
-// stay readable.
+constexpr double edge = 8;       // distance between the controls and the edges of the screen
+constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
+// The booster bar is on one side of the field, and the other controls are on the opposite side. This is the minimum share of the
+// screen's long side for the other controls. With less space, they would be too small to read.
 constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
 
-// Moves the object so that a certain point of its bounds lies at `place`. `share` gives this point: {0, 0} is the top left
-// corner, {1, 1} the bottom right corner. Returns the new bounds.
+// Moves the object so that one point of its bounds lies at `place`. `share` selects this point: {0, 0} is the top left corner of
+// the bounds, and {1, 1} is the bottom right corner. Returns the new bounds.
 rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
@@ -95,7 +95,8 @@ void MinesweeperGamePanel::layOutWide() {
     }
 }
 
-// Places the booster bar. If a booster is selected, only this booster is shown, between the buttons to decline and to accept.
+// Places the booster bar. While the player selects a cell for a booster, the bar shows only this booster, between a decline
+// button and an accept button.
 void MinesweeperGamePanel::placeBoosters() {
     const bool upright = Dim::isPortrait();
     for (int i = 0; BoosterButton* const button : boosterButtons_) {
@@ -105,7 +106,7 @@ void MinesweeperGamePanel::placeBoosters() {
     rt::DisplayObject& bar = scaled(getChild("panelBoosters"), barScale);
     if (upright) {
         put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
-    } else { // on a low screen, the bar shrinks and moves up to leave space for the settings button
+    } else { // if the screen is low, the bar shrinks and moves up to leave space for the settings button
         const double lowest = getChild("btnSettings").y() - edge;
         shrink(bar, (lowest - edge) / bar.height());
         put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});

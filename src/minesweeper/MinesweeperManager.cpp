@@ -66,7 +66,7 @@ void MinesweeperManager::prepareToGame() {
 
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
-    // Send this event before the screen changes. Otherwise a waiting window of a level would hide the loading screen.
+    // This event closes any level info dialog that is about to open. Otherwise, the dialog would hide the loading screen.
     Shell::get().application().dispatch(Shell::SCREEN_LEFT);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);

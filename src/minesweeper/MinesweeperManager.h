@@ -6,39 +6,40 @@ namespace hollyfen {
 
 class MinerField;
 
-// Starts the mini-game, defines its three difficulties and gives other classes access to the running game. Functions that change
-// the game do nothing if no game is running.
+// Starts the minesweeper mini-game, defines its three difficulties and gives other classes access to the running game. If no game
+// is running, `closeGame` and `applyBooster` do nothing.
 class MinesweeperManager {
 public:
     static constexpr int DIFFICULTY_EASY = 0, DIFFICULTY_MEDIUM = 1, DIFFICULTY_HARD = 2;
     // Number of mines for each difficulty.
     static constexpr int COUNT_DIFFICULTY_EASY = 8, COUNT_DIFFICULTY_MEDIUM = 12, COUNT_DIFFICULTY_HARD = 16;
-    // Score for each mine, added when all mines are found.
+    // Points for each mine, added when all mines are found. The player does not see this score, because the game is won at that
+    // moment, and a won game has a fixed score.
     static constexpr int COST_BOMB_EASY = 100, COST_BOMB_MEDIUM = 125, COST_BOMB_HARD = 150;
-    static constexpr int COST_STAR = 10;
+    static constexpr int COST_STAR = 10; // points for each star
     static constexpr int FIELD_X = 180, FIELD_Y = 75, FIELD_SIZE = 8, DEFAULT_SIZE_CELL = 71;
 
-    // The score of a won game. The server may send other values.
+    // The fixed score of a won game for each difficulty. The game server can change these values.
     static inline int starsDifficultyEasy = 2600, starsDifficultyMedium = 3100, starsDifficultyHard = 3800;
-    static inline bool debug = false; // true: cells with mines are marked
+    static inline bool debug = false; // true: show a red mark on cells with mines, for testing
 
-    static int getComplexity() { return complexity_; } // the difficulty of the current or last game
+    static int getComplexity() { return complexity_; } // returns the difficulty of the current or last game
     static int getCountBomb(int difficulty);
     static int getCountStars(int difficulty);
     static int getCostBomb();
     static const char* getTitleKey(int difficulty);
 
-    static bool isValidToPlay(); // true if there is a network connection; if not, shows a notification
+    static bool isValidToPlay(); // returns true if there is an internet connection; otherwise also shows a message
     static void prepareToGame(); // must be called when the server has accepted the start of a game
     static void startGame(int difficulty);
-    static void closeGame(); // ends the game because the player gives up
+    static void closeGame(); // must be called when the player gives up; closes the mini-game's screen
 
     static bool activeGame() { return engine() != nullptr; }
     static MinerField* engine();
     static bool engineisLockField();
     static int getStarsCell(rt::Point point);
     static void applyBooster(int booster, rt::Point point = {});
-    static rt::Rect fieldBounds(); // in the coordinates of `MinesweeperGamePanel`
+    static rt::Rect fieldBounds(); // returns the bounds of the mine field in the coordinates of `MinesweeperGamePanel`
     static rt::Point gameFieldCenterPoint() { return fieldBounds().centre(); }
 
 private:

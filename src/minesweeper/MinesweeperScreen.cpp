@@ -119,12 +119,13 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
-// Places the field in the middle of the screen, or as close to the middle as the controls around it allow.
+// Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
 void MinesweeperScreen::layFieldOut() {
     const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
     const double scale =
         std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // The calculation uses the origin of a level's field, which is 5 units to the right of the origin of the cells here.
+    // This calculation uses BubbleMain::FIELD_X, the origin of the field in a match-three level. It is 5 units to the right of
+    // MinesweeperManager::FIELD_X, the origin of the mine field.
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
                      (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);
@@ -188,7 +189,8 @@ void MinesweeperScreen::onWin() {
     state_ = State::Won;
     // Report the win now, so that it counts even if the application exits while the stars are still flying.
     Connection::endMinerGame(MinerManager::STATUS_WIN, engine_->getResults());
-    // A cascade may win the game while the player selects a cell.
+    // A cascade of opening cells can win the game while the player is still selecting a cell for a booster. Cancel this
+    // selection.
     MinesweeperBoosterManager::deactivateManualBooster();
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
@@ -208,7 +210,8 @@ void MinesweeperScreen::endWhenStarsAreIn() {
     }
 }
 
-// The game may have ended in another way while the quit dialog was open.
+// Called when the player confirms the quit dialog. The game may have been won or lost while the quit dialog was open. If the game
+// is won, do nothing, because the screen closes by itself when all stars have arrived.
 void MinesweeperScreen::closeGame() {
     if (state_ == State::Won) return;
     if (state_ == State::Playing || state_ == State::Lost)

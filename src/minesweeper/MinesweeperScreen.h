@@ -8,9 +8,9 @@ namespace hollyfen {
 class MinerField;
 class MinesweeperGamePanel;
 
-// The screen of the mini-game. It exists from the player's first game until the return to the map. The screen also handles what
-// happens after the player has won, lost or given up. It reports each game to the server at most once. Other classes access the
-// screen through `MinesweeperManager`.
+// The screen of the minesweeper mini-game. If the player loses and plays again, the same screen is used for the next game. The
+// screen is destroyed on the return to the map. It reports the result of each game to the server at most once. Other classes
+// access the screen through `MinesweeperManager`.
 class MinesweeperScreen : public rt::Sprite {
 public:
     MinesweeperScreen();
@@ -27,8 +27,8 @@ protected:
     void created() override;
 
 private:
-    // Won, Lost: the game is over, but stars are still flying to the bucket. Reported: the server knows of the lost game, and the
-    // player decides whether to play again.
+    // Won and Lost: the game is over, but stars may still be flying to the bucket. Reported: the lost game was reported to the
+    // server, and a window asks whether the player wants to play again. Leaving: the screen is closing.
     enum class State { Playing, Won, Lost, Reported, Leaving };
 
     void createBackdrop();

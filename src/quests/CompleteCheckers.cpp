@@ -37,7 +37,7 @@ int starredMushroomLevels() {
     return count;
 }
 
-// Returns the condition's current progress; empty: the condition does not count stars.
+// Returns the current progress of a condition that counts stars. For all other conditions, returns an empty value.
 std::optional<int> starValueOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
@@ -93,7 +93,8 @@ void CompleteCheckers::checkPlayersBehind() {
     const int behind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
-    // `counted` must be updated before the call, because trackProgress() runs this checker again.
+    // std::exchange() updates `counted` before trackProgress() is called. This is necessary because trackProgress() calls this
+    // function again.
     if (behind > counted) quests().trackProgress(QuestEvent::BEAT_ON_MAP, behind - std::exchange(counted, behind));
 }
 
@@ -101,7 +102,7 @@ void CompleteCheckers::onFriendOvertaken() {
     if (Main::player.friends_behind < 0)
         quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
     else
-        checkPlayersBehind(); // does not count the same friend twice
+        checkPlayersBehind(); // only counts friends that were not counted before
 }
 
 void CompleteCheckers::checkPlayerAmulets() {

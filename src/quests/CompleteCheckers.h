@@ -2,21 +2,21 @@
 
 namespace hollyfen {
 
-// Game events do not report some values, such as the player's level, stars and gold. These functions report them to the active
-// quests.
+// Some quests depend on values that no game event reports, such as the player's level, stars and gold. These functions read the
+// current values and report them to the active quests.
 class CompleteCheckers {
 public:
     static void checkAll();
-    static void checkPlayerLvl(); // reports the highest level that the player has passed
+    static void checkPlayerLvl(); // reports the number of the highest level that the player has won
     static void checkPlayerStars();
     static void checkPlayerSeeds();
-    static void checkStarsContract(); // updates all conditions that count stars on certain levels
+    static void checkStarsContract(); // updates all quest conditions that count stars on certain levels
     // Reports friends whom the player has overtaken on the map. Does nothing until the player has opened the window of a quest
     // that counts overtaken friends.
     static void checkPlayersBehind();
-    static void onFriendOvertaken(); // must be called when the player has overtaken a friend by winning a level
+    static void onFriendOvertaken(); // must be called when the player has overtaken a friend on the map by winning a level
     static void checkPlayerAmulets();
-    // Checks whether the player is in the game's group in the social network. Most networks do not support this.
+    // Reports that the player is a member of the game's group in the social network. Most social networks do not support this.
     static void checkInGrop();
 };
 

@@ -8,28 +8,36 @@
 
 namespace hollyfen {
 
-// A condition for the start or the completion of a quest. It dispatches CHANGE whenever `have` changes.
+// A condition for starting or completing a quest. `have` is the player's progress, and `need` is the progress that meets the
+// condition. The class dispatches CHANGE whenever `have` changes.
 class QuestConditionItem : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // ACCUMULATIVE: each tracked value is added to `have`. INSTANTANEOUS: each tracked value replaces `have`.
+    // Values of `track_type`. ACCUMULATIVE: each reported value is added to `have`. INSTANTANEOUS: each reported value replaces
+    // `have`.
     static constexpr int ACCUMULATIVE = 0, INSTANTANEOUS = 1;
 
-    static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record); // null: `record` is not a record
-    static int tracked(int trackType, int have, int value);                      // returns the new value of `have`
+    // Creates a condition from its stored data. Returns null if `record` does not contain a record.
+    static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
+    // Returns the new value of `have` after `value` was reported.
+    static int tracked(int trackType, int have, int value);
 
     int id = -1, item_id = -1, need = -1, track_type = -1;
-    std::string type;                         // a key of QuestEvent
-    std::string description;                  // key of the displayed text; empty: use the default text of the type
-    std::vector<std::string> levels_required; // level numbers; "30" becomes "30.1" when level 30 has been counted
+    std::string type;        // the event or value that the condition counts: a constant of QuestEvent
+    std::string description; // key of the text that describes the condition; empty: use the default text for `type`
+    // Numbers of the levels on which the condition counts wins or stars. "30" becomes "30.1" when the win of level 30 was
+    // counted.
+    std::vector<std::string> levels_required;
 
-    void setData(const rt::Value& record); // members that are missing in the record keep their values, except for `id`
+    // Reads the condition from its stored data. If the record lacks a value, the old value is kept. Only `id` becomes 0.
+    void setData(const rt::Value& record);
     int have() const { return have_; }
     void setHave(int have);
     void track(int value) { setHave(tracked(track_type, have_, value)); }
     bool ready() const;
     bool counts(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
-    bool markLevel(int level); // returns false if the level is not listed or was already counted
+    // Marks a level in `levels_required` as counted. Returns false if the level is not in the list or was already counted.
+    bool markLevel(int level);
     void destroy();
 
 private:

@@ -4,13 +4,13 @@ namespace hollyfen {
 
 // Keys of the events and values that quests count. Saves contain these keys, so do not correct their spelling.
 struct QuestEvent {
-    // Events of a quest.
+    // These events are dispatched by QuestItem. The first two are not used.
     static constexpr const char* QUEST_START = "quest_start";
     static constexpr const char* CONDITION_CHANGE = "condition_change";
     static constexpr const char* QUEST_STATE_CHANGE = "quest_state_change";
     static constexpr const char* QUEST_DESTROY = "quest_destroy";
 
-    // The player's progress and status.
+    // Values that describe the player's progress and status.
     static constexpr const char* LEVEL = "level";
     static constexpr const char* LEVEL_IS = "level_is";
     static constexpr const char* QUEST_COMPLETE = "quest_complete";
@@ -22,26 +22,20 @@ struct QuestEvent {
     static constexpr const char* MUSHROOMS_MAX_STARS = "mushrooms_max_stars";
     static constexpr const char* COLLECT_STARS = "collect_stars";
 
-    // Counted immediately when the event happens.
+    // Quests count these events immediately.
     static constexpr const char* BUY_AMULET = "buy_amulet";
     static constexpr const char* SEND_LIFE = "send_life";
     static constexpr const char* RECEIVE_LIFE = "receive_life";
-    static constexpr const char* BEAT_ON_LVL = "beat_on_lvl";
     static constexpr const char* BEAT_ON_MAP = "beat_on_map";
     static constexpr const char* MEGA_HARVEST = "mega_harvest";
-    static constexpr const char* BOSS_ANY = "boss_any";
-    static constexpr const char* BOSS_HARD = "boss_hard";
-    static constexpr const char* BOSS_ON_LEVEL = "boss_on_levels";
     static constexpr const char* USE_BOOSTER = "use_booster";
     static constexpr const char* BUY_SEEDS = "buy_seeds";
     static constexpr const char* POST_LEVEL_COMPLETE = "post_level_complete";
-    static constexpr const char* MUSHROOM_INFECTED = "mushroom_infected";
     static constexpr const char* KILL_SAND_WORM = "kill_sand_worm";
-    static constexpr const char* WIN_WITH_SAND_WORM = "win_with_sand_worm";
     static constexpr const char* KILL_FROG = "kill_frog";
     static constexpr const char* KILL_SPIDER = "kill_spiderweb";
 
-    // Counted when a level ends, whether the player has won or lost.
+    // Quests count these events when the level ends, whether the player has won or lost.
     static constexpr const char* ON_FIELD_ITEM = "on_field_item";
     static constexpr const char* ON_FIELD_CHERRY = "on_field_cherry";
     static constexpr const char* FIVE_IN_LINE = "five_in_line";
@@ -52,7 +46,13 @@ struct QuestEvent {
     static constexpr const char* BUTTER_FLY = "butter_fly";
     static constexpr const char* COLLECT_BLOCKED_LEAVES = "collect_bloked_leaves";
 
-    // Counted when a level is won.
+    // Quests count these events only when the player has won the level.
+    static constexpr const char* BEAT_ON_LVL = "beat_on_lvl";
+    static constexpr const char* BOSS_ANY = "boss_any";
+    static constexpr const char* BOSS_HARD = "boss_hard";
+    static constexpr const char* BOSS_ON_LEVEL = "boss_on_levels";
+    static constexpr const char* MUSHROOM_INFECTED = "mushroom_infected";
+    static constexpr const char* WIN_WITH_SAND_WORM = "win_with_sand_worm";
     static constexpr const char* COLLECT_RED_FLOWER = "collect_red_flower";
     static constexpr const char* COLLECT_SUPER_BALL = "collect_super_ball";
     static constexpr const char* COLLECT_T_BOMB = "collect_t_bomb";
@@ -71,7 +71,7 @@ struct QuestEvent {
     static constexpr const char* COLLECT_PIZZA = "collect_pizza";
     static constexpr const char* COLLECT_GLASS = "collect_glass";
 
-    // The game never reports these events. A quest with such a condition can only be skipped.
+    // The game never reports these events. If a quest counts such an event, the player can only skip the quest.
     static constexpr const char* INVITE_UNLOCK = "invite_unlock";
     static constexpr const char* REMOVE_SPIDERWEB_FROM_FRIEND = "remove_spiderweb_from_friend";
     static constexpr const char* REQUEST_3_MOUTIONS_A_FRIEND = "request_3_moution_a_friend";

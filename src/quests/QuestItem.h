@@ -6,27 +6,29 @@
 
 namespace hollyfen {
 
-// A quest with its conditions and its reward. The state can only advance. Each state change dispatches
-// QuestEvent::QUEST_STATE_CHANGE; its listeners may change the state again or destroy the quest. A destroyed quest has the id -1.
+// A quest with its conditions and its reward. The state can only advance to a higher number. Each change of the state dispatches
+// QuestEvent::QUEST_STATE_CHANGE. The listeners of this event may change the state again or destroy the quest. A destroyed quest
+// has the id -1.
 class QuestItem : public rt::Dispatcher, public std::enable_shared_from_this<QuestItem> {
 public:
     using Conditions = std::vector<std::shared_ptr<QuestConditionItem>>;
     static constexpr int STATE_INACTIVE = 0; // the start conditions are not met yet
-    static constexpr int STATE_NEW = 1;      // shown on the map; progress does not count until the player taps the quest's icon
-    static constexpr int STATE_PENDING = 2;  // only occurs in stored records
-    static constexpr int STATE_ACTIVE = 3;
-    static constexpr int STATE_DONE = 4;
+    static constexpr int STATE_NEW = 1; // the map shows the quest's icon; progress is not counted until the player taps the icon
+    static constexpr int STATE_PENDING = 2;  // the game never sets this state, but stored quests may have it
+    static constexpr int STATE_ACTIVE = 3;   // progress is counted
+    static constexpr int STATE_DONE = 4;     // all conditions are met
     static constexpr int STATE_REWARD = 5;   // the quest's window offers the reward
     static constexpr int STATE_COMPLETE = 6; // the reward was paid, or the player has skipped the quest
     static constexpr std::array updateStateList{STATE_PENDING, STATE_ACTIVE, STATE_DONE, STATE_REWARD};
     static constexpr const char* REWARD_BOOSTERS = "boosters";
 
     struct Reward {
-        std::string type = "seeds"; // only selects the picture; the reward is always paid in gold
+        std::string type = "seeds"; // selects the picture of the reward; the player always receives gold
         int count = -1, id = -1;
     };
 
-    static std::shared_ptr<QuestItem> factory(const rt::Value& record); // null: `record` is not a record
+    // Creates a quest from its stored data. Returns null if `record` does not contain a record.
+    static std::shared_ptr<QuestItem> factory(const rt::Value& record);
     static QuestConditionItem* getConditionByType(std::string_view type, const Conditions& list);
 
     int quest_id = -1, skipPrice = -1;
@@ -36,17 +38,17 @@ public:
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
 
-    // Members that are missing in the record keep their values, except for `quest_id` and `skipPrice`. Conditions are matched by
-    // their ids.
+    // Reads the quest from its stored data. If the record lacks a value, the old value is kept. Only `quest_id` and `skipPrice`
+    // become 0. A condition in the record updates the condition with the same id, or is added if there is none.
     void setData(const rt::Value& record);
     int state() const { return state_; }
     void setState(int state);
-    std::string firstKey() const; // type of the first completion condition; empty: there is none
+    std::string firstKey() const; // returns the type of the first condition for completing the quest; empty: none
 
     void waitForStart();
     void waitForComplete();
     void checkComplete();
-    void release(); // stops listening to its conditions
+    void release(); // removes this quest's listeners from its conditions
     void destroy();
 
 private:

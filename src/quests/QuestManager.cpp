@@ -18,8 +18,9 @@ namespace {
 
 using Storage = QuestMobileLocalStorage;
 
-// How often the checkers may run in a row. Two rounds are usually enough. The limit prevents an endless loop if a condition adds
-// up the values that a checker reports in each round.
+// Maximum number of times that runCheckers() calls CompleteCheckers::checkAll() in a row. Two calls are usually enough. Without
+// this maximum, a wrongly configured condition could cause an endless loop: if it adds up the reported values, its progress
+// changes with every call.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {
@@ -53,14 +54,14 @@ bool QuestManager::isEnabled(const char* call) {
     return Connection::IS_QUESTS_ENABLE;
 }
 
-// -- gold: saved together with the completed quest
+// -- skipping quests and paying rewards
 
 void QuestManager::buyQuest(int id) {
     const auto quest = instance().activeQuest(id);
     if (!quest || quest->state() >= QuestItem::STATE_DONE) return;
     const int price = std::max(0, quest->skipPrice);
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
-    const Connection::OneSave together;
+    const Connection::OneSave together; // saves the quest's new state and the payment at the same time
     quest->setState(QuestItem::STATE_COMPLETE);
     if (price > 0 && instance().isPassed(id)) changeGold(-price);
 }
@@ -68,7 +69,7 @@ void QuestManager::buyQuest(int id) {
 void QuestManager::payReward(QuestItem& quest) {
     if (quest.state() != QuestItem::STATE_REWARD) return;
     const int id = quest.quest_id, gold = quest.reward.count;
-    const Connection::OneSave together;
+    const Connection::OneSave together; // saves the quest's new state and the reward at the same time
     quest.setState(QuestItem::STATE_COMPLETE);
     if (gold > 0 && instance().isPassed(id)) changeGold(gold);
 }
@@ -100,7 +101,8 @@ void QuestManager::init() {
 
 void QuestManager::onStorageChange(const rt::Event& event) {
     if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
-    dropQuests(); // must not be reused for the other save, because a quest's state cannot go back
+    // The data now comes from another save. Do not reuse the old quest objects, because the state of a QuestItem cannot go back.
+    dropQuests();
     init();
 }
 
@@ -135,8 +137,8 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// Progress that a checker reports makes the manager reload the quests, which calls this function again. The nested call does not
-// run the checkers itself, but requests another round.
+// When CompleteCheckers::checkAll() reports progress, the quests are reloaded, and reload() calls this function again. This
+// nested call returns immediately, and the outer call then calls checkAll() once more.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;
@@ -177,7 +179,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
 }
 
 void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
-    // The server may have reported in the meantime that the player has started or finished this quest on another device.
+    // Do nothing if the server has already reported that the player has started or finished this quest on another device.
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();

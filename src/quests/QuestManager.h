@@ -18,10 +18,10 @@ class QuestConditionItem;
 class QuestItem;
 class QuestMobileLocalStorage;
 
-// Manages the current player's quests. Their progress is kept in QuestMobileLocalStorage, and every change is sent there as a
-// message. When the storage has changed, the manager reads the active quests again and dispatches NetworkEvent::QUEST. All this
-// happens synchronously, and listeners may call the manager again. Therefore, loops must run over copies of the quest lists.
-// Without a storage there are no quests, and the tracking functions have no effect.
+// Manages the current player's quests. QuestMobileLocalStorage stores the progress of the quests, and this class sends every
+// change to the storage as a message. When the storage has changed, this class reads the active quests again and dispatches
+// NetworkEvent::QUEST. All this happens synchronously, and the event's listeners may call this class again. Therefore, loops must
+// run over copies of the quest lists. If there is no storage, the player has no quests, and no progress is counted.
 class QuestManager : public rt::Dispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;
@@ -31,14 +31,14 @@ public:
     static bool hasInstance() { return instance_ != nullptr; }
     static void destructor();
 
-    // `isQuestNew`: true if a quest is new. `isQuestDone`: true if a quest is done, but its reward was not paid yet. These flags
-    // are static, because local notifications also read them in the main menu, where no manager exists.
+    // `isQuestNew`: true if any quest is new. `isQuestDone`: true if any quest is done, but its reward was not paid yet. The
+    // local notifications use these flags in the main menu, where no QuestManager exists. Therefore, the flags are static.
     static inline bool isQuestNew = false, isQuestDone = false;
     static void checkQuestsForLocalPush();
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
 
-    // Skips an active quest: the player pays the price for skipping the quest and gets no reward. If the player has too little
-    // gold, the window that sells gold opens instead. Does nothing if the quest is already done.
+    // Skips an active quest. The player pays gold for this and gets no reward. If the player has too little gold, the quest is
+    // not skipped, and the window that sells gold opens. Does nothing if the quest is already done.
     static void buyQuest(int id);
     static void payReward(QuestItem& quest); // also completes the quest; does nothing unless the state is STATE_REWARD
 
@@ -48,27 +48,31 @@ public:
 
     rt::Value passed_quests() const;
     Quests active_quests() const { return activeQuests_; }
-    std::shared_ptr<QuestItem> activeQuest(int id) const; // null: the quest is not active
-    rt::Value getQuestConf(int id) const;                 // the quest's configuration; empty record: unknown id
+    std::shared_ptr<QuestItem> activeQuest(int id) const; // returns null if the quest is not active
+    rt::Value getQuestConf(int id) const;                 // returns the quest's configuration; empty record: unknown id
     bool isPassed(int id) const;
     bool hasQuestState(int state) const;
-    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the quests' icons on the map, without their arrows
+    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the pictures in the quests' icons on the map
 
-    // -- QuestManager_tracking.cpp: progress reported by the game; `key` is a constant of QuestEvent
+    // -- QuestManager_tracking.cpp: reporting progress. `key` is always a constant of QuestEvent.
 
     void trackStart(std::string_view key, int value, int itemId = -1);
     void trackProgress(std::string_view key, int value, int itemId = -1);
-    void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value); // changes only this condition
-    void trackProgressOnLevel(std::string_view key, int level);
-    // Each progress message is saved and uploaded. To send fewer messages, a level collects its progress in two queues.
-    void QueueTrackProgress(std::string_view key, int value, int itemId = -1); // counts even if the level is lost
-    void SendQueue();
-    void queueTrackProgressWinLevel(std::string_view key, int value); // counts only if the level is won
-    void sendQueueAfterWin(bool apply = false);
-    rt::Value queued() const; // returns the contents of both queues as a list of [key, sum, item id]
+    // Reports progress for a single condition of a single quest.
+    void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value);
+    void trackProgressOnLevel(std::string_view key, int level); // reports a win for conditions that list certain levels
+    // Every report of progress is saved and uploaded. To save and upload less often, a running level collects its progress in two
+    // queues. The first queue is for progress that counts even if the player loses the level.
+    void QueueTrackProgress(std::string_view key, int value, int itemId = -1);
+    void SendQueue(); // reports the progress in the first queue and empties the queue
+    // The second queue is for progress that counts only if the player wins the level.
+    void queueTrackProgressWinLevel(std::string_view key, int value);
+    void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
+    rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Key in the save for the progress of a won level, in the format of queued(). It stays in the save until the player's quests
-    // are loaded and countWon() applies it. For the key BOSS_ON_LEVEL, the item id is the number of the level.
+    // After a win, the progress is stored in the save under this key, in the format of queued(). countWon() reports and removes
+    // it as soon as the player's quests are loaded. If the key of an entry is BOSS_ON_LEVEL, its item id is the number of the
+    // level.
     static constexpr const char* WON = "quest_counts";
     void countWon();
 

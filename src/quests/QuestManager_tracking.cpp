@@ -16,7 +16,8 @@ rt::Value progressMessage(std::string_view key, int value, int itemId) {
     return message;
 }
 
-// The message contains the quest's id, so that the storage does not change other quests with the same condition.
+// Creates a message for a single quest. It contains the quest's id, so that the storage does not change other quests with the
+// same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);
@@ -32,9 +33,9 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
             if (condition->counts(key, itemId)) condition->track(value);
 }
 
-// If the progress finishes a quest, the quest's new state is sent first. Then all quests are reloaded from the storage, which
-// does not contain the new progress yet, so the conditions temporarily return to their old values. The message at the end stores
-// the progress, and the next reload restores the new values.
+// If the progress finishes a quest, track() immediately sends the quest's new state to the storage. This reloads all quests, and
+// the conditions return to their old values, because the storage does not contain the new progress yet. The message at the end
+// stores the progress and reloads the quests again. Then the conditions have their new values.
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!isEnabled("trackProgress")) return;
     const Connection::OneSave together;
@@ -63,7 +64,7 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     const Connection::OneSave together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
-            // A level counts as many times as it is listed. The loop cannot mark more levels than the list contains.
+            // If a level occurs several times in `levels_required`, one win counts as many times.
             for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
                 if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevel(level)) break;
                 rt::Value message = progressMessage(*quest, *condition, 1);

@@ -2,8 +2,9 @@
 
 namespace hollyfen {
 
-// Report the player's level and completed quests to the quests that have not started yet. The save does not store this progress,
-// so the checks must run again whenever these quest objects are created.
+// These functions report the player's level and completed quests to the quests that have not started yet. The progress towards
+// the start of a quest is not saved. Therefore, these functions must be called again whenever the quest objects have been
+// created.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

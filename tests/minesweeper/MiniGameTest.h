@@ -8,9 +8,9 @@
 
 namespace hollyfen {
 
-// The game during a tournament of the mini-game.
+// Base class for tests of the minesweeper mini-game. A tournament is running.
 struct MiniGameTest : ShopTest {
-    // A tap on the upper left corner opens three columns of five cells.
+    // Numbers of the cells with mines, counted row by row from 0. With these mines, a tap on the upper left cell opens 15 cells.
     const std::vector<int> knownMines{11, 35, 41, 5, 23, 53, 63, 38};
 
     MiniGameTest() { setStock(R"({"settings": {"miner": 1}})"); }
@@ -19,7 +19,7 @@ struct MiniGameTest : ShopTest {
         startLoggedIn(who);
         toMap();
     }
-    void toLobby() { // for the first visit, which opens the rules first
+    void toLobby() { // only for the first visit to the lobby, because the rules open before the lobby then
         press("mines_btn");
         press("close_button", 3);
     }

@@ -14,11 +14,11 @@ using namespace hollyfen;
 
 namespace {
 
-using Places = std::set<int>; // cell numbers, counted row by row
+using Places = std::set<int>; // numbers of cells, counted row by row from 0
 
 rt::Point pointOf(int place) { return {double(place % 8), double(place / 8)}; }
 
-// A simple reference model without animations: applies the rules repeatedly until nothing changes.
+// A simple reference model of the mine field, without animations. It applies the rules repeatedly until no more cell opens.
 struct SlowField {
     Places mines, open;
 
@@ -101,12 +101,12 @@ const std::vector<int> lastRow{56, 57, 58, 59, 60, 61, 62, 63};
 
 } // namespace
 
-// The environment variable MINE_FIELDS sets the number of games.
-TEST_F(MinesweeperField, RandomFieldsMatchTheReferenceModel) {
+// The environment variable MINE_FIELDS sets the number of random games that this test plays.
+TEST_F(MinesweeperField, RandomGamesMatchTheReferenceModel) {
     const char* const wanted = std::getenv("MINE_FIELDS");
     rt::Random chance(5);
     for (int game = 0; game < (wanted ? std::atoi(wanted) : 90); ++game) {
-        SCOPED_TRACE(game);
+        SCOPED_TRACE(testing::Message() << "game " << game);
         const int count = 8 + game % 3 * 4;
         lay(count);
         SlowField model{where(&BaseCell::isBomb), {}};
@@ -122,10 +122,12 @@ TEST_F(MinesweeperField, RandomFieldsMatchTheReferenceModel) {
                 field->touch(pointOf(place));
             model.open.insert(place);
             model.settle(false);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "immediately after opening cell " << place;
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open)
+                << "the field should match the model when cell " << place << " has opened";
             settle();
             model.settle(true);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "after the cascade from cell " << place;
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open)
+                << "the field should match the model after the cascade from cell " << place;
             ASSERT_EQ(field->countToOpenBomb(), model.minesLeft());
             ASSERT_EQ(field->isWin(), model.open.size() == 64);
             ASSERT_TRUE(field->isWin() || field->score() == model.score());
@@ -140,12 +142,12 @@ TEST_F(MinesweeperField, MinesExplodeInSequenceAfterALoss) {
     field->touch(pointOf(63));
     const auto exploded = [this] { return std::ranges::count_if(uncoveredViews(), [](int place) { return place >= 56; }); };
     steps(40);
-    EXPECT_EQ(exploded(), 3) << "the touched mine and the mines that explode after 250 and 500 ms";
+    EXPECT_EQ(exploded(), 3) << "the touched mine and the two mines due after 250 and 500 ms should have exploded";
     field->showHint();
     field->touch(pointOf(55));
     steps(150);
     EXPECT_EQ(exploded(), 8);
-    EXPECT_EQ(field->openedCell(), 56) << "the cascade has opened every safe cell";
+    EXPECT_EQ(field->openedCell(), 56) << "the cascade should have opened every cell without a mine";
     EXPECT_EQ(events, "");
     steps(3);
     EXPECT_EQ(events, "explosion ");
@@ -153,7 +155,7 @@ TEST_F(MinesweeperField, MinesExplodeInSequenceAfterALoss) {
     EXPECT_FALSE(field->getResults().has("clicks"));
 }
 
-TEST_F(MinesweeperField, RestartingOrDeletingTheFieldStopsItsTimers) {
+TEST_F(MinesweeperField, RestartingOrDestroyingTheFieldStopsItsTimers) {
     lay(8, lastRow);
     field->touch(pointOf(63));
     field->restart(lastRow);
@@ -167,9 +169,9 @@ TEST_F(MinesweeperField, RestartingOrDeletingTheFieldStopsItsTimers) {
 }
 
 TEST_F(MinesweeperField, EachBoosterOpensTheCorrectCells) {
-    lay(8, lastRow); // all numbers are in the row above the mines
+    lay(8, lastRow); // only the eight cells above the mines show a number
     use(ShopListItems::BOOST_CAT, &MinerField::applyBoosterCat);
-    EXPECT_TRUE(field->isWin()) << "the eight open numbers enclose all mines";
+    EXPECT_TRUE(field->isWin()) << "the cat should open the eight numbers around the mines, which wins the game";
 
     lay(8, {0, 2, 4, 6, 57, 59, 61, 63});
     use(ShopListItems::BOOST_LOCUST, &MinerField::applyBoosterLocust, 3);

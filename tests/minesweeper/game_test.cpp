@@ -26,16 +26,16 @@ struct MinesweeperGame : MiniGameTest {
         for (int place = 0; place < 64 && !field().isWin(); ++place)
             if (place != except && std::ranges::count(mines, place) == 0) field().touch({double(place % 8), double(place / 8)});
     }
-    // Checks that all visible objects are inside the screen and do not overlap.
+    // Checks that the visible objects among `names` are completely on the screen and do not overlap.
     void expectApart(std::initializer_list<const char*> names) const {
         const rt::Rect screen{0, 0, double(Dim::W), double(Dim::H)};
         std::vector<std::pair<const char*, rt::Rect>> places;
         for (const char* const name : names) {
             if (!driver.find(name)->visible()) continue;
             const rt::Rect place = driver.find(name)->boundsIn(rt::stage());
-            EXPECT_EQ(screen.united(place), screen) << name;
+            EXPECT_EQ(screen.united(place), screen) << name << " should be completely on the screen";
             for (const auto& [other, taken] : places)
-                EXPECT_TRUE(place.intersected(taken).empty()) << name << " overlaps " << other;
+                EXPECT_TRUE(place.intersected(taken).empty()) << name << " should not overlap " << other;
             places.emplace_back(name, place);
         }
     }
@@ -84,13 +84,13 @@ TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     world::join(world, who);
     world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
     toGame(who);
-    driver.find("cherry_holder")->dispose(); // its flickering fuse changes the size of the hint panel
+    driver.find("cherry_holder")->dispose(); // the cherry's flickering fuse would change the size of the hint panel
     constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
                                                {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
                                                {1550, 1000}, {1920, 1080}, {2520, 1080}};
     for (const auto& [width, height] : windows)
         for (const bool aims : {false, true}) {
-            SCOPED_TRACE(fmt::format("{} x {}{}", width, height, aims ? ", aiming" : ""));
+            SCOPED_TRACE(fmt::format("{} x {}{}", width, height, aims ? ", with a selected booster" : ""));
             driver.resize(width, height);
             driver.run(0.5);
             if (aims) press("pick");
@@ -113,7 +113,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandDefusesAMine) {
     EXPECT_NE(driver.tree().find("BoosterCursorView"), std::string::npos);
     EXPECT_FALSE(answers("cat") || answers("btnSettings") || answers("btn_accept"));
 
-    tapCell(2); // already open
+    tapCell(2); // this cell is already open, so it cannot be selected for the booster
     press("boosterAcceptBtnPortr", 0.5);
     EXPECT_EQ(driver.find("boosterAcceptBtnPortr")->alpha(), 0.5);
     tapCell(11);
@@ -123,7 +123,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandDefusesAMine) {
     press("boosterAcceptBtnLands", 0.2);
     driver.key("back");
     tapCell(0);
-    EXPECT_EQ(field().openedCell(), 1) << "the field is locked during the booster's animation";
+    EXPECT_EQ(field().openedCell(), 1) << "the field should be locked during the booster's animation";
     driver.run(3);
 
     EXPECT_EQ(windows(), "");
@@ -148,7 +148,7 @@ TEST_F(MinesweeperGame, LockedOrUselessBoosterIsNotSpent) {
     EXPECT_FALSE(driver.find("cat/icon")->visible());
     tapCell(0);
     press("pick", 0.1);
-    tapCell(34); // the cascade is about to open this cell
+    tapCell(34); // the cascade from cell 0 is about to open this cell
     driver.run(1);
     EXPECT_FALSE(isActive("btn_accept"));
     press("boosterAcceptBtnPortr");
@@ -162,11 +162,12 @@ TEST_F(MinesweeperGame, LockedOrUselessBoosterIsNotSpent) {
 TEST_F(MinesweeperGame, PaidHintFindsAMine) {
     world.state("tournament").set("cost_help", 15);
     toGame({.level = 12, .gold = 29});
-    world.set({world::Condition::Cut}, "game"); // the server takes the gold but its response is lost; the next command refunds it
+    // The server takes the gold for the hint, but its response is lost. The next command to the server refunds the gold.
+    world.set({world::Condition::Cut}, "game");
     press("btn_accept");
     world.set({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
-    Main::player.setCoins(3); // the save still has the correct amount
+    Main::player.setCoins(3); // a wrong amount of gold; the save still contains the correct amount
     press("btn_accept");
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
@@ -174,12 +175,12 @@ TEST_F(MinesweeperGame, PaidHintFindsAMine) {
     EXPECT_EQ(windows(), "BuySeedsPopup");
 }
 
-TEST_F(MinesweeperGame, RefusedPaymentShowsANoticeAndAllowsRetry) {
+TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
     toMapAs();
     setFreeGames(0);
     toLobby();
     const auto pressWithGoldAtServer = [this](int gold, const char* button, double seconds) {
-        me()["user"].set("coins", gold); // the player has spent gold on another device
+        me()["user"].set("coins", gold); // as if the player had spent gold on another device
         press(button, 0.5);
         EXPECT_TRUE(shows("Not enough gold."));
         EXPECT_EQ(Main::player.coins(), gold);
@@ -197,7 +198,7 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsANoticeAndAllowsRetry) {
     field().restart(knownMines);
     tapCell(11);
     driver.run(2);
-    back(); // declines the friends' help
+    back(); // closes the window that offers to ask a friend for help
     driver.run(5);
     pressWithGoldAtServer(3, "buy_button", 7);
     ASSERT_EQ(windows(), "MinerDialog");
@@ -289,7 +290,7 @@ TEST_F(MinesweeperGame, WinDuringTheQuitDialogIsReportedOnce) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MinesweeperGame, HittingTheFirstMineCanStillWinTheGame) {
+TEST_F(MinesweeperGame, TouchingTheFirstMineCanWinTheGame) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();
@@ -305,7 +306,7 @@ TEST_F(MinesweeperGame, HittingTheFirstMineCanStillWinTheGame) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-// -- random actions
+// -- games with random input
 
 namespace {
 
@@ -352,7 +353,7 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
     void returnToMap() {
         world.set({}, "game");
         for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
-            if (Display::isMap() && windows().empty()) driver.run(4); // windows may open after a game
+            if (Display::isMap() && windows().empty()) driver.run(4); // after a game, the lobby opens with a delay
             if (MinerDialog::isShown() || (Display::isMap() && windows().empty())) break;
             answers("btnCancel") ? driver.press("btnCancel") : driver.key("back");
             driver.run(2);
@@ -364,7 +365,7 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
 
 } // namespace
 
-// The environment variable MINE_GAMES sets the number of games for each seed.
+// The environment variable MINE_GAMES sets how many games are played with each random seed.
 TEST_P(RandomMinesweeperGames, AreReportedAtMostOnce) {
     const char* const wanted = std::getenv("MINE_GAMES");
     driver.options.seed = std::uint64_t(GetParam());
@@ -373,7 +374,7 @@ TEST_P(RandomMinesweeperGames, AreReportedAtMostOnce) {
     rt::setErrorHandler([](const std::string& where, const std::string& what) { ADD_FAILURE() << where << ": " << what; });
     toLobby();
     for (int visit = 0; visit < (wanted ? std::atoi(wanted) : 2) && !HasFailure(); ++visit) {
-        SCOPED_TRACE(visit);
+        SCOPED_TRACE(testing::Message() << "game " << visit);
         world.forgetRequests();
         if (visit > 0) press("mines_btn");
         driver.press(std::array{"newbee_diff", "amateur_diff", "master_diff"}[std::size_t(chance.below(3))]);
@@ -387,7 +388,7 @@ TEST_P(RandomMinesweeperGames, AreReportedAtMostOnce) {
         EXPECT_FALSE(MinesweeperManager::activeGame() || MinesweeperBoosterManager::activeBooster());
         for (int reports = 0; const world::Request& request : world.requests("game")) {
             reports = request.name == "start_miner_game" ? 0 : reports + (request.name == "end_miner_game");
-            EXPECT_LE(reports, 1) << world.heard("game");
+            EXPECT_LE(reports, 1) << "each game should be reported at most once; requests: " << world.heard("game");
         }
         expectMapAnswers();
     }

@@ -19,7 +19,7 @@ using namespace hollyfen;
 namespace {
 
 struct MinesweeperLobby : MiniGameTest {
-    std::string topList() const { // all rows, including those outside the visible part
+    std::string topList() const { // returns all rows of the top list, including rows that are scrolled out of view
         std::string rows;
         for (const auto& item : driver.find("top_name")->parent()->parent()->childList()) {
             const auto& row = dynamic_cast<const Container&>(*item);
@@ -33,7 +33,7 @@ struct MinesweeperLobby : MiniGameTest {
 
 } // namespace
 
-TEST_F(MinesweeperLobby, RulesAppearOnlyAtTheFirstVisit) {
+TEST_F(MinesweeperLobby, RulesOpenOnlyBeforeTheFirstVisit) {
     toMapAs({.level = 12, .friends = 6});
     press("mines_btn");
     EXPECT_TRUE(world.last("top_miner_game").record["miner_type"].isNull());
@@ -67,7 +67,7 @@ TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
     EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Robin x3 me|7. Ol`ga x3|");
     EXPECT_EQ(textOf("you_level") + " " + textOf("you_star_counter"), "6 2600");
     const std::string texts = driver.texts();
-    EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "the player's row shows the stars too";
+    EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "the player's row in the top list should also show the new stars";
 }
 
 TEST_F(MinesweeperLobby, OpensWhenThePlayerHasNoLivesLeft) {
@@ -107,7 +107,7 @@ TEST_F(MinesweeperLobby, GuestLosesAtTheFirstMine) {
     world.set({world::Condition::Down}, "game");
     press("play_btn", 7);
     ASSERT_EQ(windows(), "MinerDialog");
-    EXPECT_TRUE(shows("Free games left: 4")) << "a failed start does not cost a free game";
+    EXPECT_TRUE(shows("Free games left: 4")) << "a game that could not start should not use up a free game";
 
     MinerManager::freeGames = 0;
     driver.run(1);
@@ -124,7 +124,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     toMapAs();
     toLobby();
     world.answer("start_miner_game", "{}");
-    world.set({world::Condition::Late, 7}, "game"); // so the taps below do not wait for the response
+    world.set({world::Condition::Late, 7}, "game"); // the response comes after all taps below
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.at(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
@@ -174,25 +174,25 @@ TEST_F(MinesweeperLobby, FreeGamesRefillUntilTheTournamentEnds) {
     const int before = sent("miner_up");
     for (int times = 0; times < 3; ++times) Connection::upMinerData();
     driver.run(0.1);
-    EXPECT_EQ(sent("miner_up"), before + 1) << "only one request at a time";
+    EXPECT_EQ(sent("miner_up"), before + 1) << "only one request should be sent at a time";
     expectMapAnswers();
     comeBack();
     driver.run(2);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "the shop's stock data announces the next round";
+    EXPECT_EQ(windows(), "MinerDialog") << "the list of sales from the server should enable the next tournament";
     world.script("miner_up");
     MinerManager::timeLeft = 1;
     driver.run(4);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "the game server announces the next round";
+    EXPECT_EQ(windows(), "MinerDialog") << "the game server should enable the next tournament";
     back();
     world.answer("top_miner_game", R"({"miner_data": {"statistic": {"end_time": 0}}})");
     press("mines_btn", 1);
-    EXPECT_FALSE(answers("mines_btn")) << "no round is running yet";
+    EXPECT_FALSE(answers("mines_btn")) << "the button should be hidden until the next tournament begins";
     expectMapAnswers();
 }
 
-TEST_F(MinesweeperLobby, PrizeAppearsWhenGameEndsAfterTournament) {
+TEST_F(MinesweeperLobby, PrizeWaitsUntilTheCurrentGameEnds) {
     toGame();
     for (const bool serverAnswers : {true, false}) {
         me()["miner"].set("stars", 2600);
@@ -232,7 +232,7 @@ TEST_F(MinesweeperLobby, PrizeIsShownOnlyOnTheMap) {
         ASSERT_EQ(windows(), "MinerTopListWinner");
         EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
         press("close_button", 4);
-        if (windows().empty()) press("mines_btn", 3); // otherwise the lobby is already open
+        if (windows().empty()) press("mines_btn", 3); // opens the lobby if it is not open yet
     }
 }
 
@@ -247,14 +247,14 @@ TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
     for (int second = 0; second < 30 && windows() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
     driver.run(4);
     press("close_button", 0.8);
-    press("mines_btn", 5); // meanwhile the marker has walked to the next level
+    press("mines_btn", 5); // during these 5 seconds, the marker on the map walks to the next level
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     for (const char* const news : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
         ASSERT_EQ(windows(), news);
         press("close_button", 3);
     }
     ASSERT_EQ(windows(), "MinerDialog");
-    Map::showLevelInfo("17", true); // simulates a late response
+    Map::showLevelInfo("17", true); // the dialog for level 17 has to wait behind the lobby
     driver.run(2);
     play(knownMines);
     driver.run(3);

@@ -11,7 +11,8 @@
 
 namespace hollyfen {
 
-// A player with quests. These are the shipped quests, unless the test calls `offer` before the start.
+// Base class for tests of quests. If a test calls `offer` before it starts the game, there are only the quests from these calls.
+// Otherwise, the player has the shipped quests.
 struct QuestTest : AroundALevel {
     static QuestManager& quests() { return QuestManager::instance(); }
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
@@ -21,7 +22,8 @@ struct QuestTest : AroundALevel {
                            more.empty() ? "" : ", ", more);
     }
     static std::string after(int id) { return task("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id)); }
-    // Adds a quest that pays 7 gold and can be skipped for 3. `tasks` is a comma-separated list.
+    // Adds a quest to the configuration. Its reward is 7 gold, and skipping it costs 3 gold. `tasks` is a comma-separated list of
+    // conditions, as returned by `task`.
     rt::Value offer(int id, const std::string& tasks, const std::string& start = task("level", 16, 1)) {
         const rt::Value quest = json(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
             "reward": {{"type": "seeds", "count": 7}}, "start_conditions": [{}], "complete_conditions": [{}]}})",
@@ -34,7 +36,7 @@ struct QuestTest : AroundALevel {
         return quest;
     }
 
-    // Reloads all quests from the save, without opening the map.
+    // Creates all quest objects again from the save, without opening the map.
     static void reopen() {
         QuestManager::destructor();
         quests().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
@@ -48,7 +50,9 @@ struct QuestTest : AroundALevel {
         driver.run(2.5);
     }
 
-    // Returns the saved quests, such as "3:active 12,4 4:new 0 passed 1 2". Checks that the manager holds the same state.
+    // Returns a text about all quests in the save. For example, "3:active 12,4 4:new 0 passed 1 2" means: quest 3 is active, and
+    // its two conditions have the progress 12 and 4. Quest 4 is new. Quests 1 and 2 are passed. The function also checks that
+    // QuestManager has the same quests as the save.
     static std::string standing() {
         constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
         const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];
@@ -56,13 +60,14 @@ struct QuestTest : AroundALevel {
         EXPECT_EQ(quests().active_quests().size(), records.size());
         for (const rt::Value& record : records.items()) {
             const auto quest = quests().activeQuest(record["quest_id"].integer());
-            if (!quest) return "the manager lacks " + record["quest_id"].text();
+            if (!quest) return "the save contains a quest that QuestManager lacks: " + record["quest_id"].text();
             std::vector<int> stored, held;
             for (const rt::Value tasks = record["complete_conditions"]; const rt::Value& each : tasks.items())
                 stored.push_back(each["have"].integer());
             for (const auto& each : quest->complete_conditions) held.push_back(each->have());
-            EXPECT_EQ(held, stored) << quest->quest_id;
-            EXPECT_EQ(quest->state(), record["state"].integer()) << quest->quest_id;
+            EXPECT_EQ(held, stored) << "QuestManager and the save should have the same progress for quest " << quest->quest_id;
+            EXPECT_EQ(quest->state(), record["state"].integer())
+                << "QuestManager and the save should have the same state for quest " << quest->quest_id;
             text += fmt::format("{}:{} {} ", quest->quest_id, states[quest->state()], fmt::join(stored, ","));
         }
         text += "passed";

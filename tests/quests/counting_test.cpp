@@ -37,7 +37,7 @@ TEST_F(QuestProgress, QuestStartsWhenAllConditionsAreMet) {
     EXPECT_EQ(standing(), "34:new 0 passed 1");
 }
 
-TEST_F(QuestProgress, QuestsOfTheSameTypeCountIndependently) {
+TEST_F(QuestProgress, QuestsWithTheSameTaskAdvanceIndependently) {
     const auto tomatoes = [](int need) { return task("on_field_item", need, 0, R"("item_id": "4")"); };
     offer(1, tomatoes(10));
     offer(2, tomatoes(5));
@@ -51,7 +51,7 @@ TEST_F(QuestProgress, QuestsOfTheSameTypeCountIndependently) {
     EXPECT_EQ(standing(), "1:done 10 2:done 10 3:active 0,10 passed");
 }
 
-TEST_F(QuestProgress, RepeatedWinOfRequiredLevelCountsOnce) {
+TEST_F(QuestProgress, WinningARequiredLevelTwiceCountsOnce) {
     offer(1, task("boss_on_levels", 2, 0, R"("levels_required": "10,30")"));
     offer(2, task("boss_on_levels", 2, 0, R"("levels_required": "30,45")"));
     startAsGuest(16);
@@ -65,12 +65,12 @@ TEST_F(QuestProgress, RepeatedWinOfRequiredLevelCountsOnce) {
     EXPECT_EQ(standing(), "1:done 2 2:active 1 passed");
 }
 
-TEST_F(QuestProgress, NewQuestIncludesPlayersEarlierResults) {
+TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
     offer(1, task("level", 99, 1) + "," + task("stars", 99, 1) + "," + task("seeds", 99, 1));
     offer(2, task("collect_stars", 99, 1, R"("levels_required": "1,2")"));
     offer(3, task("collect_stars", 99, 1, R"("levels_required": "3")"));
     offer(4, task("max_stars_contract", 3, 1, R"("levels_required": "1,3,16")"));
-    startAsGuest(16, 44); // the levels have 3, 2, 1, 3, ... stars
+    startAsGuest(16, 44); // the player has 3 stars on level 1, 2 on level 2, 1 on level 3, 3 on level 4 and so on
     beginAll();
     EXPECT_EQ(standing(), "1:active 15,30,44 2:active 5 3:active 1 4:active 2 passed");
     Connection::endGame(16, 100, BubbleMain::END_GAME_WIN);
@@ -81,7 +81,7 @@ TEST_F(QuestProgress, NewQuestIncludesPlayersEarlierResults) {
 
 TEST_F(QuestProgress, OvertakingAFriendCountsOnce) {
     offer(1, task("beat_on_map", 99));
-    offer(2, task("seeds", 1'000'000'000)); // wrongly configured: each reload adds the player's gold again
+    offer(2, task("seeds", 1'000'000'000)); // a wrong configuration: each reload adds the player's gold to the progress again
     startLoggedIn({.level = 16});
     beginAll();
     for (const auto& each : FriendsManager::instance().appFriends()) each->level = 40;

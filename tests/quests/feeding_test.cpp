@@ -16,9 +16,9 @@ using namespace hollyfen;
 
 namespace {
 
-// Triggers each quest event through the feature that reports it.
+// For these tests, the player does what a quest demands, for example sends a life. The tests check that the quest counts it.
 struct QuestEvents : QuestTest {
-    // Returns the progress of quest 1 since the last call, such as "send_life 1 buy_seeds 240".
+    // Returns the progress of quest 1 since the last call of this function, for example "send_life 1 buy_seeds 240".
     std::string news() {
         std::string text;
         for (const auto& each : quests().activeQuest(1)->complete_conditions)
@@ -39,7 +39,8 @@ struct QuestEvents : QuestTest {
         }
         driver.run(3);
     }
-    // Opens a level and wins it with its only move, which clears three tomatoes.
+    // Opens a level in which clearing three tomatoes is enough to win, and clears them. `more` is a JSON record that changes the
+    // level.
     void win(const std::string& more, int bossDamage = 0) {
         rt::Value level = levelRecord(threeTomatoes, json(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
         for (const rt::Value changes = json(more); const auto& [key, value] : changes.members()) level.set(key, value);
@@ -60,8 +61,8 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     struct Case {
         const char* key;
         int item;
-        const char *target, *map; // `code` is placed in the first column of this map
-        int row, code;
+        const char *target, *map;
+        int row, code; // `code` is written into this row of `map`, in the first column
     };
     const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
                           {"on_field_item", 8, "8", "crysMap", 6, 8},
@@ -102,11 +103,11 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
         bench.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
-        EXPECT_GT(counts[i]->have(), before) << each.key << " " << each.code;
+        EXPECT_GT(counts[i]->have(), before) << "a piece or cell with the code " << each.code << " should advance " << each.key;
     }
 }
 
-TEST_F(QuestEvents, ProgressBeforeLastChanceCountsIfLevelIsWon) {
+TEST_F(QuestEvents, WinWithBoughtMovesKeepsEarlierProgress) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();
@@ -138,7 +139,8 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
     driver.setNetwork(rt::Network::Off);
     beginAll();
     for (const auto& [piece, overlay, counted] : cases) {
-        const bool isWorm = piece == std::string_view("worm"); // a level cannot start with the worm above the ground
+        // A level cannot start with a sand worm above the ground, so the test adds the worm later.
+        const bool isWorm = piece == std::string_view("worm");
         rt::Value level = levelRecord(with(quietField, 3, 0, isWorm ? "4" : piece), json(R"({"spiders": {"03": [0, 9, 90]},
             "questRequirements": {"4": 99, "802": 9, "803": 9}, "ingredients": {"800": {"cargo": 1}, "801": {"cargo": 1}}})"));
         level.set("cellMap", mapOf(with(emptyMap, 3, 0, overlay)));
@@ -146,7 +148,7 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
         FieldBench bench(level);
         if (isWorm) bench.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
-        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0))) << counted;
+        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0))) << "the magic wand should hit the piece for: " << counted;
         bench.settle();
         bench.run(2);
         quests().sendQueueAfterWin(true);
@@ -206,13 +208,14 @@ TEST_F(QuestEvents, SpecialLevelWinsAdvanceQuests) {
         win(R"({"id": 16})");
     };
     const auto boast = [&] {
-        lookAt("14", ""); // no friend to beat
+        lookAt("14", ""); // no friend has a score on this level
         rt::Value more = json(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
         more.set("cellMap", mapOf(with(emptyMap, 7, 0, "61")));
         win(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
-    const auto beatBossWithoutSubscriptions = [&] { // if the shop sells subscriptions, no boss counts as hard
+    // If the shop sells subscriptions, a win against a boss is never reported as "boss_hard".
+    const auto beatBossWithoutSubscriptions = [&] {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())
             if (item["id"].integer() != ShopListItems::VIP_SUBSCRIPTION) items.push(item);
@@ -231,7 +234,7 @@ TEST_F(QuestEvents, SpecialLevelWinsAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, WinCountsOnceAfterGameIsKilled) {
+TEST_F(QuestEvents, ProgressOfAWinIsAddedOnceAfterACrash) {
     offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);

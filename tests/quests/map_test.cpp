@@ -20,7 +20,8 @@ namespace {
 struct QuestsOnTheMap : QuestTest {
     void SetUp() override {
         QuestTest::SetUp();
-        driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); }); // no lesson
+        // As if the player had already seen the tutorial about quests.
+        driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); });
     }
     void open(int slot = 1) {
         driver.press("quests/" + std::to_string(slot));
@@ -30,7 +31,8 @@ struct QuestsOnTheMap : QuestTest {
         press<QuestDialog>("skip_button");
         driver.run(2);
     }
-    // Returns the quest ids from top to bottom after the icons have stopped moving.
+    // Waits until the quests' icons have stopped moving. Then returns the ids of the quests from top to bottom, for example
+    // "123".
     std::string column() {
         driver.run(1);
         std::string ids;
@@ -42,7 +44,7 @@ struct QuestsOnTheMap : QuestTest {
         }
         return ids;
     }
-    std::string arrow() const {
+    std::string arrow() const { // returns the text of the arrow at the uppermost icon
         if (!driver.find("quests/1/status")->visible()) return "none";
         return dynamic_cast<rt::Text&>(*driver.find("quests/1/status/text")).text();
     }
@@ -83,7 +85,7 @@ TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(standing(), "4:new 0 passed 3");
     EXPECT_EQ(column(), "4");
-    EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest is not asked to share";
+    EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest should not be asked to share the completed quest";
 }
 
 TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
@@ -138,7 +140,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     EXPECT_FALSE(QuestDialog::existing());
     EXPECT_EQ(me()["user"]["coins"].integer(), 17);
 
-    open(); // completed before it was begun, and without a reward
+    open(); // quest 4: its condition was already met when it started, and it has no reward
     driver.key("back");
     driver.run(2);
     EXPECT_EQ(standing(), "passed 3 4");
@@ -190,7 +192,8 @@ TEST_F(QuestsOnTheMap, EveryShippedQuestCanBeReached) {
         EXPECT_LE(quests().active_quests().size(), 3u);
         gold += quest->reward.count;
         if (quest->complete_conditions.size() == 1) {
-            EXPECT_EQ(QuestConditionViewBase::captionOf(*quest->complete_conditions.front()).find('{'), std::string::npos) << id;
+            EXPECT_EQ(QuestConditionViewBase::captionOf(*quest->complete_conditions.front()).find('{'), std::string::npos)
+                << "the text of quest " << id << " should not contain a placeholder";
         }
         QuestManager::buyQuest(id);
     }
@@ -210,7 +213,7 @@ TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
 TEST_F(QuestsOnTheMap, QuestDialogUpdatesGroupAndFriendConditions) {
     offer(1, task("group", 1, 1));
     offer(2, task("app_friends", 9)).set("needSocialConnect", true);
-    startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // the only network that reports groups
+    startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // only this social network supports groups
     goToQuests();
     for (int visit = 0; visit < 2; ++visit) {
         open(2);

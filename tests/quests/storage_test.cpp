@@ -27,12 +27,13 @@ struct QuestStorage : QuestTest {
     static void answer(const rt::Value& questData) { Connection::parseResponse(rt::Value::record({{"quest_data", questData}})); }
 };
 
-// Quests 3 and 4 are passed, and 5 is active with 2 of 5 locusts.
+// Returns a quest file of an earlier version of the game. Quests 3 and 4 are passed. Quest 5 is active: the player has used the
+// locust booster 2 of 5 times.
 std::string oldFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
     const auto number = [](char small) { return "\x04"s + small; };
-    const std::string task = "\x0a\x01"s + // an object that reuses the first class definition
+    const std::string task = "\x0a\x01"s + // an AMF3 object that reuses the class definition of the first object
                              text("id") + number(0) + text("type") + '\x06' + text("use_booster") + text("item_id") + '\x06' +
                              text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") + number(2) +
                              text("track_type") + number(0) + '\x01';
@@ -44,7 +45,7 @@ std::string oldFile(const std::string& version) {
 
 } // namespace
 
-TEST_F(QuestStorage, MergingServerQuestsLosesNoProgress) {
+TEST_F(QuestStorage, MergingWithServerKeepsAllProgress) {
     offer(1, task("send_life", 1), task("level", 99, 1));
     startAsGuest(16);
     store(lists("3, 4",
@@ -56,7 +57,7 @@ TEST_F(QuestStorage, MergingServerQuestsLosesNoProgress) {
 
     for (const char* const nothing : {R"("{broken")", R"("")", "false", "[]", "{}", R"({"activeQuests": 7})"}) {
         answer(json(nothing));
-        EXPECT_EQ(standing(), merged) << nothing;
+        EXPECT_EQ(standing(), merged) << "this quest data from the server should change nothing: " << nothing;
     }
 }
 
@@ -78,7 +79,7 @@ TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
     EXPECT_EQ(standing(), "passed 4 8");
 }
 
-TEST_F(QuestStorage, LoginContinuesQuestsFromAnotherDevice) {
+TEST_F(QuestStorage, LoginRestoresQuestsFromAnotherDevice) {
     offer(8, task("send_life", 99));
     world::join(world, {.level = 16});
     world::account(world, "fbm", "100000").set("quest_data", rt::json::write(lists("3", {record(8, 3, 10)})));
@@ -94,7 +95,7 @@ TEST_F(QuestStorage, LoginContinuesQuestsFromAnotherDevice) {
     EXPECT_EQ(standing(), "8:active 11 passed 3");
 }
 
-TEST_F(QuestStorage, OldQuestFileIsImportedWithoutLosingLaterProgress) {
+TEST_F(QuestStorage, ImportingOldQuestFileAgainKeepsNewProgress) {
     driver.preparations.push_back([] { rt::storage().write("no", oldFile("100300600")); });
     startAsGuest(17);
     goToQuests();
@@ -107,7 +108,7 @@ TEST_F(QuestStorage, OldQuestFileIsImportedWithoutLosingLaterProgress) {
     EXPECT_EQ(standing(), "5:active 3 passed 3 4");
 }
 
-TEST_F(QuestStorage, DamagedOldQuestFilesCauseNoErrors) {
+TEST_F(QuestStorage, DamagedOldQuestFilesThrowNoExceptions) {
     startAsGuest(16);
     const std::string whole = oldFile("7");
     EXPECT_EQ(OldQuestFile::read(whole)["activeQuests"].size(), 1u);

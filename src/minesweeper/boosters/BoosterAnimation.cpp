@@ -31,7 +31,8 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// Adds the effects to the scene and not to the animation, so that they stay visible after the wand has disappeared.
+// Adds the stars and the flare to the scene instead of the animation. So they stay visible when the animation of the magic wand
+// has ended.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
@@ -86,8 +87,8 @@ void BoosterAnimation::playCatJump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-// Prevents the screen from rotating until the animation ends. If the animation is destroyed together with the mini-game's screen,
-// the loading screen allows rotation again when it hides.
+// Plays the booster's animation. The device's screen cannot rotate until the animation ends. If the player leaves the mini-game
+// before that, the screen can rotate again when the loading screen hides.
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
     Dim::autoOrient = false;

@@ -6,13 +6,13 @@ namespace hollyfen {
 
 class SkelObject;
 
-// The animation of a booster above the mine field. At its end, it disposes itself and calls `apply`, which applies the booster's
-// effect. This happens immediately if the booster has no animation or there is no target cell. If the animation is destroyed
-// before its end, `apply` is not called.
+// The animation of a booster above the mine field. When the animation ends, it disposes itself and calls `apply`, which applies
+// the booster's effect to `cells`. If the booster has no animation or `cells` is empty, `apply` is called immediately. If the
+// animation is destroyed before its end, `apply` is never called.
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;
-    // Must be called after the animation has been added to its parent.
+    // Starts the animation. Must be called after the animation has been added to its parent.
     void startAnimation(int booster, Apply apply, BaseCell::List cells);
 
 private:

@@ -22,12 +22,16 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int listenDelay = 50; // milliseconds; the touch that selects the booster must not select a cell too
+// Milliseconds between the selection of a booster and the first touch that can select a cell. Without this delay, the touch on
+// the booster's button would also select a cell.
+constexpr int listenDelay = 50;
 constexpr double cursorSeconds = 0.1;
-// Without this delay, the cat would appear behind the confirmation window.
+// Seconds between the purchase of a booster and its use. Without this delay, the animation of the cat booster would start behind
+// the purchase window, which is still closing.
 constexpr double secondsAfterPurchase = 0.5;
 
-// The selected booster. The panel owns the cursor, and the cursor owns the timer and the touch listener.
+// The booster for which the player is selecting a cell. The panel owns the cursor. When the cursor is disposed, the timer and the
+// touch listener of the selection end too.
 struct Aim {
     std::shared_ptr<Booster> booster;
     rt::Weak<BoosterCursorView> cursor;
@@ -104,7 +108,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    panel().disableButtons(); // needed if this function is called after a purchase
+    // The touch on the booster has already disabled these buttons. After a purchase, they must be disabled again.
+    panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
     if (booster->number() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
@@ -127,7 +132,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
 }
 
-// Checks the selected cell again, because a cascade may have opened this cell in the meantime.
+// Checks the selected cell again, because a cascade of opening cells may have opened it after the player selected it.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
     if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);

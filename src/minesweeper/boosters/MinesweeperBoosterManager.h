@@ -8,15 +8,16 @@ namespace hollyfen {
 
 class Booster;
 
-// Handles boosters in the mini-game from the touch on the booster bar to the effect. If the player does not own the booster, the
-// game offers to sell it. The tambourine (BOOST_PLUS_1) and the cat act immediately. For the magic wand (BOOST_PICK) and the
-// locust, the player first selects a cell and confirms the selection. A booster that would have no effect is not used up.
+// Handles boosters in the minesweeper mini-game. When the player touches a booster that they do not own, a purchase window opens.
+// The tambourine booster (BOOST_PLUS_1) and the cat booster act immediately. For the magic wand (BOOST_PICK) and the locust
+// booster, the player first selects a cell and confirms the selection. A booster that would have no effect is not used up.
 class MinesweeperBoosterManager {
 public:
     static inline bool lockBoosters = false; // true after the player has won the game
 
     static bool hasEffect(const Booster& booster); // true if the booster can be used in the mini-game
-    static bool activeBooster(); // true while the player selects a cell for a booster; touches do not open cells then
+    // True while the player is selecting a cell for a booster. During this time, a touch on a cell does not open the cell.
+    static bool activeBooster();
     static void proceedTouch(const std::shared_ptr<Booster>& booster);
     static void tryUseBooster(rt::Point posOnField);
     static void deactivateManualBooster();

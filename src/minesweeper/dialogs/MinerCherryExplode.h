@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// This window opens after a lost game. The player can start another game or return to the map.
+// This window opens after a lost game of minesweeper. `onContinue` starts another game, and `onEnd` returns to the map.
 class MinerCherryExplode : public SingleDialog<MinerCherryExplode, PlayOfferDialog> {
 public:
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);

@@ -48,7 +48,8 @@ void MinerDialog::open() {
     }
 }
 
-// If the tournament has ended, the response to this request also contains the player's result.
+// If the tournament has ended, requests new data before the lobby opens. The response also contains the prize that the player has
+// won in the tournament.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::giveMapBack() {
@@ -77,7 +78,7 @@ void MinerDialog::show() {
 
 void MinerDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    MinesweeperManager::isValidToPlay(); // only called for its notification that there is no network
+    MinesweeperManager::isValidToPlay(); // shows a message if there is no internet connection
 }
 
 // -- content
@@ -132,7 +133,7 @@ void MinerDialog::fillTopList() {
     VScroll& scroll = getChild<VScroll>("scroll_top");
     const double bar = scroll.width();
     scroll.setContent(holder, *rows);
-    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // without a scroll bar, the rows are centred
+    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // if there is no scroll bar, centre the rows
     const double ownRow = MinerManager::place - 1.0;
     scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
 }
@@ -150,7 +151,7 @@ void MinerDialog::onBack() { popup() ? popup()->onBack() : close(); }
 void MinerDialog::onCloseTriggeredHandler() {
     if (isBusy()) return;
     enableUnfreeze();
-    hide(); // does nothing while this window waits behind another window
+    hide(); // does nothing while another window is in front of the lobby
     if (closed()) giveMapBack();
 }
 

@@ -7,18 +7,20 @@ namespace hollyfen {
 
 class MinesweeperDifficult;
 
-// The lobby of the mini-game. It shows the time left in the tournament, the top list with its prizes, the difficulties and the
-// Play button. The map stays locked and frozen while the lobby, the rules or a game is open. The map is unlocked when the player
-// closes the lobby.
+// The lobby of the minesweeper mini-game. It shows the time left in the tournament, the top list with the prizes, the
+// difficulties and the Play button. The player cannot use the map while the lobby, the rules or a game is open. Closing the lobby
+// unlocks the map.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
-    static void open();      // opens the rules instead when called for the first time on this device
-    static void reopen();    // must be called after a game; requests new data first if the tournament has ended
-    static bool isShowing(); // true while the lobby slides in, or is about to open and no other window is open
-    // Unlocks the map and its buttons; the map stays frozen until the open window has closed.
+    static void open();   // opens the lobby; the first call on this device opens the rules before the lobby
+    static void reopen(); // opens the lobby after a game
+    // True while the lobby slides in. Also true if the lobby, `MinerRules` or `MinerWinGame` is about to open and no window is on
+    // the screen.
+    static bool isShowing();
+    // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void giveMapBack();
-    // True if the lobby is open, loading or in the queue, or if one of the windows that lead to the lobby is open: `MinerRules`
-    // or `MinerWinGame`.
+    // True if the lobby is loading, waiting to open, or open. Also true if `MinerRules` or `MinerWinGame` exists, because the
+    // lobby opens after these windows.
     static bool isOnItsWay();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 

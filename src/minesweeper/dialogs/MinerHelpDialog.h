@@ -6,9 +6,9 @@
 
 namespace hollyfen {
 
-// This window opens when the player touches a mine for the first time in a game. If the player asks a friend for help,
-// `onContinue` is called and the game goes on. If the player closes the window or the request fails, `onEnd` is called and the
-// game is lost.
+// When the player touches a mine for the first time in a game, this window offers to ask a friend for help. If the request is
+// sent, `onContinue` is called, and the game continues. If the player closes the window or the request fails, `onEnd` is called,
+// and the game is lost.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);

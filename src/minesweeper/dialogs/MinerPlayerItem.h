@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// A row of the top list, with the prize for this place. If the server has not sent the player's name, the row loads it from the
-// social network and stores it in `entry`.
+// A row of the tournament's top list. It shows a player's place, name, stars and prize. If the name is missing in `entry`, the
+// row loads the player's name and photo from the social network and stores them in `entry`.
 class MinerPlayerItem : public Container {
 public:
     explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}

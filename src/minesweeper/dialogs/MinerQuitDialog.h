@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Asks whether the player wants to give up the current game.
+// Asks whether the player wants to give up the current game of minesweeper.
 class MinerQuitDialog : public SingleDialog<MinerQuitDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitCherryDialog"; }

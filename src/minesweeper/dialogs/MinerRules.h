@@ -5,12 +5,12 @@
 
 namespace hollyfen {
 
-// Shows the rules of the mini-game in eight pictures. Before a game, the window leads to the lobby or starts the game. During a
-// game, the player can only close the window and continue.
+// Shows the rules of the minesweeper mini-game. If the window was opened before a game, its Play button starts the game or opens
+// the lobby. If it was opened during a game, the button continues the game.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
     static constexpr int BEFORE_LOBBY = -1;
-    // `difficulty`: of the game that the Play button starts, or BEFORE_LOBBY.
+    // `difficulty`: the difficulty of the game that the Play button starts. BEFORE_LOBBY: the Play button opens the lobby.
     static void showBeforeStart(int difficulty);
     static void showInGame() { showBeforeStart(IN_GAME); }
     static void closeWithRound(); // must be called when the tournament has ended; does nothing during a game

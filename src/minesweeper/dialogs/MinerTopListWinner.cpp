@@ -47,7 +47,7 @@ void MinerTopListWinner::onShare() {
 }
 
 void MinerTopListWinner::onHideCompleteHandler() {
-    if (existing() == this) reward_ = {}; // otherwise `reward_` already contains the next prize
+    if (existing() == this) reward_ = {}; // if a newer window exists, `reward_` already contains its prize
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }

@@ -4,12 +4,13 @@
 
 namespace hollyfen {
 
-// Shows the place that the player has reached in a tournament, and the prize for it. The server has already credited the prize.
+// Shows the player's place and prize when a minesweeper tournament has ended. The server has already credited the prize.
 class MinerTopListWinner : public SingleDialog<MinerTopListWinner> {
 public:
-    static void setPrize(const rt::Value& reward);     // a record with place, count, type and id
-    void show() override;                              // destroys the window instead if the player is a guest
-    static rt::TexturePtr pictureOfPrize(int booster); // `booster`: 0 for gold
+    static void setPrize(const rt::Value& reward); // `reward`: a record with the members "place", "count", "type" and "id"
+    void show() override;                          // if the player is a guest, destroys the window without showing it
+    // `booster`: id of the booster that the player has won; 0: the prize is gold.
+    static rt::TexturePtr pictureOfPrize(int booster);
 
 protected:
     std::string parseUIClass() const override { return "MinesWinnersDialog"; }

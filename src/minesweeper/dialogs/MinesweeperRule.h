@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// One rule in the window `MinerRules`: a picture and a sentence.
+// Shows one rule in the window `MinerRules`, with a picture and a text.
 class MinesweeperRule : public Container {
 public:
     enum class Kind { Icon, Bomb, TwoCells, FourCells };

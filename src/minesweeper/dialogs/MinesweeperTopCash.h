@@ -12,8 +12,8 @@ struct TopEventMinesweeper {
     static constexpr const char* FIRST_TOP_LOADING_COMPLETE = "firstTopLoadingComplete";
 };
 
-// A cache for the profiles of players in the tournament. It exists until the application exits. A stored profile is never
-// replaced.
+// A cache for the social network profiles of the players in the top list. The profiles are kept until the application exits, and
+// are never updated.
 class MinesweeperTopCash {
 public:
     static void addToCashUserData(const SocApiUserPtr& user);
@@ -23,8 +23,8 @@ private:
     static inline std::map<std::string, SocApiUserPtr> users_;
 };
 
-// Passes a player's profile to the callback: immediately if the profile is in the cache, otherwise after loading it from the
-// social network. The callback is not called if the network does not know the player.
+// Passes a player's profile to `callback`. If the profile is in the cache, the callback is called immediately. Otherwise, the
+// profile is loaded from the social network first. If the social network does not know the player, the callback is never called.
 struct UserLoaderTop {
     static void load(const std::string& id, const OwnedCall<const SocApiUser&>& callback);
 };

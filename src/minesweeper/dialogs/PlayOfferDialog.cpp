@@ -37,14 +37,14 @@ void PlayOfferDialog::updateOffer() {
 
 std::string PlayOfferDialog::freeGamesText(bool free) {
     if (free) return LangManager::getText("text_cherry_explosion_2", MinerManager::freeGames);
-    const int wait = MinerManager::timeBeforeNextGame; // one day at most, unless the server sends a longer time
+    const int wait = MinerManager::timeBeforeNextGame; // in seconds; usually one day at most, but the server may send more
     const auto format = wait > MinerManager::TIME_TO_NEXT_GAME ? Timestamp::formatTimeShort : Timestamp::formatTime;
     return LangManager::getText("text_cherry_explosion_3", format(wait));
 }
 
 void PlayOfferDialog::onPlay(bool priced) {
     if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
-    // The server may have reported since the last update that no free game is left.
+    // The free button may be outdated: the server may have just reported that no free game is left.
     if (!priced && !isFree()) return updateOffer();
     if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
     play();

@@ -4,21 +4,22 @@
 
 namespace hollyfen {
 
-// The base class of all windows from which the player can start a game of the tournament. The game is free while the player has
-// free games left; otherwise it costs gold. The window cannot be closed while it waits for the server to accept the start,
-// because the player may have already paid.
+// Base class of all windows from which the player can start a game of minesweeper. If the player has no free games left, the game
+// costs gold. The player cannot close the window while it waits for the server to start the game, because the player may have
+// already paid.
 class PlayOfferDialog : public Dialog {
 protected:
     void offerPlay(const char* freeButton, const char* pricedButton); // must be called in `fill`
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
-    // Updates other parts that depend on whether the game is free. Called once per second, because the player may get new free
-    // games.
+    // Override this function to update the texts that depend on whether the next game is free. It is called every second, because
+    // the player may have received new free games.
     virtual void showOffer(bool /*free*/) {}
     virtual void play() = 0;
-    static std::string freeGamesText(bool free); // says how many free games are left, or when there will be new ones
+    // Returns a text with the number of free games left if `free` is true. Otherwise, the text tells when new free games arrive.
+    static std::string freeGamesText(bool free);
 
-    void requestStart(int difficulty); // closes the window and starts the game when the server has accepted
+    void requestStart(int difficulty); // asks the server to start a game; if the server accepts, closes the window and starts it
     bool isBusy() const { return closed() || start_ != Start::None; }
     bool startsGame() const { return start_ == Start::Granted; }
 

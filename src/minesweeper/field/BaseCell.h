@@ -9,7 +9,8 @@ namespace hollyfen {
 class CellView;
 class MinerField;
 
-// One cell of the mine field, used for one game. An open cell never closes again. The destructor also disposes the cell's view.
+// One cell of the mine field. The field creates new cells for each game. An open cell never closes again. The destructor also
+// disposes the cell's view.
 class BaseCell {
 public:
     using List = std::vector<BaseCell*>;
@@ -23,7 +24,7 @@ public:
     bool isBomb() const { return mine_; }
     bool isOpen() const { return open_; }
     bool isClose() const { return !open_; }
-    int countBomb() const { return countBomb_; } // number of mines next to this cell
+    int countBomb() const { return countBomb_; } // returns the number of mines next to this cell
     CellView& view() const { return *view_; }
 
     void resetToState(bool mine) { mine_ = mine, open_ = false; }
@@ -31,14 +32,17 @@ public:
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
-    // `cascade`: if there is no mine next to this cell, also open its neighbours when the cover is gone.
+    // Opens the cell. If `cascade` is true and no mine is next to this cell, its neighbours open too when its cover has
+    // disappeared.
     void open(bool cascade = true);
-    bool checkOpen() const; // true if the cell's content is certain, so that the field can open it by itself
+    // True if the open cells around this cell make its content certain. `MinerField` then opens the cell automatically.
+    bool checkOpen() const;
 
 private:
     // True if every closed neighbour is a mine for which `checkClosedCellAround` is true.
     bool checkOnlyClosedBombsAround() const;
-    // True if neither this mine nor any mine connected to it has a closed neighbour without a mine.
+    // Only for mines. True if all cells without a mine around this group of mines are open. The group consists of this mine and
+    // all mines that are connected to it through neighbouring mines.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;
@@ -46,7 +50,7 @@ private:
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
     bool mine_ = false, open_ = false;
-    // True if `checkOnlyClosedBombsAround` was true once; cells never close again, so the result stays true.
+    // Stores that `checkOnlyClosedBombsAround` has returned true. The result cannot change back, because open cells never close.
     mutable bool enclosed_ = false;
 };
 

@@ -4,23 +4,24 @@
 
 namespace hollyfen {
 
-// Draws one cell of the mine field. A view never changes the state of the game. It only reports when the cover of an opened cell
-// is gone.
+// Draws one cell of the mine field. The view does not change the state of the game.
 class CellView : public rt::Sprite {
 public:
     static constexpr int TOP_LAYER_TYPE_SWAMP = 0, TOP_LAYER_TYPE_LEAVES = 1;
-    // A hint fades the cover out, waits, and fades the cover in again. Times in seconds.
+    // Times of the animation for a hint, in seconds. The cover of the cell fades out, stays transparent for DELAY_TIME, and fades
+    // in again.
     static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5;
     static constexpr double TIME_SHOW_HINT = HIDE_TIME + DELAY_TIME + SHOW_TIME;
 
-    void setTopLayer(int kind) { coverKind_ = kind; } // only affects covers that are created later
+    void setTopLayer(int kind) { coverKind_ = kind; } // must be called before the cover is created
     void updatePos(int column, int row, double scale = 1);
     void updateView(bool isMine, bool isClosed, int adjacentMines);
     void updateParamView(bool isMine, bool isClosed, int adjacentMines); // like `updateView`, but does not redraw
 
-    // Does nothing if there is no cover; `uncovered` is not called then.
+    // Removes the cover with an animation, and then calls `uncovered`. If the cell has no cover, this function does nothing, and
+    // `uncovered` is never called.
     void animateOpen(std::function<void()> uncovered);
-    void showHint(); // makes the cover transparent for a short time
+    void showHint(); // makes the cover transparent for a short time, so that the player sees what is below it
     void showBomb() { releaseStars(); }
     void explode();
     void createBomb();
@@ -28,7 +29,7 @@ public:
     bool isClose() const { return closed_; }
     rt::Point posOnField() const { return posOnField_; }
     rt::Point centreIn(const rt::DisplayObject& space) const;
-    // Only hits the cell's square, not parts of the cover outside it.
+    // Reacts to touches inside the cell's square. Parts of the cover that extend beyond the square do not react.
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 private:

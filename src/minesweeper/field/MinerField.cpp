@@ -19,16 +19,16 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-// The first ten opened cells without a mine are worth one star each, the next ten are worth two stars each, and so on up to five
-// stars.
+// Each opened cell without a mine is worth stars: the first ten cells one star each, the next ten cells two stars each, and so
+// on, up to five stars.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
 
 int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
 
-// Chooses random cells without repetition. Because of the rounding, the first and the last candidate are only half as likely as
-// the others.
+// Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
+// half as likely as the others.
 MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
@@ -117,7 +117,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // The open mine may have made the content of all other cells certain, which wins the game.
+    // The mine that has just opened may have made the content of all other cells certain. In this case, the player has won.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -144,15 +144,15 @@ void MinerField::showHint() {
 }
 
 void MinerField::unlockFrom(Phase phase) {
-    if (phase_ != phase) return; // the game has ended in the meantime
+    if (phase_ != phase) return; // the game has already ended
     phase_ = Phase::Playing;
     dispatch(SapperEvent::UNLOCK_BUTTONS);
 }
 
 // -- score and result
 
-// A cascade may still be opening cells when the player touches a mine. These cells count for the score, but they can only win the
-// game if a friend helps.
+// After the player has touched a mine, a cascade may still be opening cells. These cells count for the score. They can only win
+// the game if a friend helps the player, so that the game continues.
 void MinerField::update() {
     if (isWin()) return;
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
@@ -160,7 +160,7 @@ void MinerField::update() {
         if (decides && cell.checkOpen()) cell.open();
     if (!isWin()) count();
     if (decides && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.open(false); // each call updates the field, and the last call wins the game
+        for (BaseCell& cell : cells_) cell.open(false); // each call of `open` also calls this function again
         if (!isWin()) win();
     }
     dispatch(SapperEvent::UPDATE);

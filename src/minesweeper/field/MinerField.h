@@ -6,27 +6,30 @@
 
 namespace hollyfen {
 
-// Implements the rules of the mini-game. Mines are hidden under some of the covered cells, and the player wins when all cells are
-// open. The player cannot mark mines. A mine counts as found when a hint, a booster or the field itself has opened its cell. The
-// field sends `SapperEvent`s. A point consists of a column (`x`) and a row (`y`).
+// Implements the rules of the minesweeper mini-game. Some of the covered cells contain mines. The player wins when all mines are
+// found. A mine counts as found when its cell is open. The player cannot mark mines. Instead, hints and boosters open cells with
+// mines, and the field opens a cell automatically when its content is certain. The field dispatches the events of `SapperEvent`.
+// In an `rt::Point`, `x` is the column of a cell and `y` is the row.
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
     static constexpr int MAX_NEIGHBORS_BOMB = 5;
 
-    // The field is locked until `start` is called.
+    // Creates a field with random mines. The player cannot open cells until `start` is called.
     explicit MinerField(rt::Sprite& elementContainer, int countBomb = 8, int fieldSize = 8);
     void start() { phase_ = Phase::Playing; }
-    void restart(std::vector<int> mines = {}); // `mines`: cell numbers, counted row by row; empty: random cells
+    // `mines`: numbers of the cells with mines, counted row by row from 0. If the list is empty, the mines are placed at random.
+    void restart(std::vector<int> mines = {});
 
     void touch(rt::Point point);
-    void update(); // opens cells whose content is certain, updates the score and checks whether the player has won
+    // Opens all cells whose content is certain, updates the score, and checks whether the player has won.
+    void update();
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
     void continueAfterExplode(); // must be called after the player has asked a friend for help
     void explodeAll();
 
-    // True if the field is not locked and the booster would affect a cell.
+    // Returns true if the field is not locked and the booster would affect at least one cell. Does not use the booster.
     bool tryUseBoosters(rt::Point point, int booster);
     Cells getAffectedBoosterCells(int booster, rt::Point point);
     void startApplyBoosterAnimation(); // locks the field until the booster's effect has ended
@@ -36,8 +39,8 @@ public:
     void applyBoosterTambourin(const Cells& cells);
 
     void addStats(const char* key);
-    rt::Value getResults();                 // returns the report for the server and resets its counters
-    int getCostCell(rt::Point point) const; // number of stars that jump out if the cell opens now
+    rt::Value getResults();                 // returns the report for the server and resets the counters of `addStats`
+    int getCostCell(rt::Point point) const; // returns the number of stars that jump out of a cell when it opens
 
     BaseCell& cellAt(rt::Point point) { return cells_[indexOf(point)]; }
     bool isLockField() const { return phase_ != Phase::Playing; }
@@ -52,7 +55,7 @@ private:
 
     void init(std::vector<int> mines);
     std::vector<int> drawMines() const;
-    bool layMines(const std::vector<int>& mines); // false: a cell has more than MAX_NEIGHBORS_BOMB mines next to it
+    bool layMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
     std::size_t indexOf(rt::Point point) const { return std::size_t(int(point.y) * size_ + int(point.x)); }
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Draws the background of the mine field, a garden bed with a patch of soil for each cell, as a single picture.
+// Draws the background of the mine field: a garden bed with a patch of soil for each cell.
 class MinesweeperBG {
 public:
     static constexpr const char* NAME_BG = "bg_minesweeper";
-    // Returns the picture at its position below the cells.
+    // Returns the background as a single picture, already placed below the cells.
     static rt::PicturePtr create(int cellsPerSide, int cellSize);
 };
 

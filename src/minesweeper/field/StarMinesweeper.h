@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// A star that jumps out of a cell, lands next to it and flies to the bucket. If the star is destroyed before it arrives, it sends
-// no event.
+// A star that jumps out of a cell, lands next to the cell and then flies to the bucket on the panel. If the star is destroyed
+// before it reaches the bucket, it does not dispatch COMPLETE.
 class StarMinesweeper : public rt::Picture {
 public:
-    static constexpr const char* COMPLETE = "complete"; // the star has arrived and disposes itself
+    static constexpr const char* COMPLETE = "complete"; // event: the star has reached the bucket and disposes itself
 
     using Picture::Picture;
     static std::shared_ptr<StarMinesweeper> factory(bool fromMine = false);
-    void showAnimation(); // must be called after the star has got its position and its parent
+    void showAnimation(); // must be called after the star has been placed and added to its parent
 
 private:
     rt::Point landingPoint() const;

@@ -10,8 +10,8 @@ using Damaged = ByteReader::Damaged;
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
 constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8; // flags in the lowest bits of a header
 
-// Limits for the decoded value. Limiting the file's size is not enough, because a reference of a few bytes can stand for a value
-// of any size.
+// Maximum depth and size of the decoded value. It is not enough to limit the size of the file, because a reference takes only a
+// few bytes and can stand for a value of any size.
 constexpr int deepest = 16;
 constexpr std::size_t largest = 1 << 16;
 
@@ -95,7 +95,7 @@ rt::Value Amf3Reader::referable(int marker, int depth) {
 
 rt::Value Amf3Reader::array(std::uint32_t length, int depth) {
     rt::Value named = rt::Value::record(), list = rt::Value::list();
-    namedMembers(named, depth); // must be read, but are dropped: an rt::Value list has no named members
+    namedMembers(named, depth); // skips the array's named members, because an rt::Value list cannot have any
     for (std::size_t left = bytes_.checked(length); left > 0; --left) list.push(value(depth + 1));
     return list;
 }
@@ -103,7 +103,7 @@ rt::Value Amf3Reader::array(std::uint32_t length, int depth) {
 rt::Value Amf3Reader::object(std::uint32_t header, int depth) {
     Traits traits;
     if (header & newTraits) {
-        if (header & external) throw Damaged("an object that only its own class can read");
+        if (header & external) throw Damaged("an object in a custom format of its class");
         text(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
         for (std::size_t left = bytes_.checked(header >> 4); left > 0; --left) traits.members.push_back(text());

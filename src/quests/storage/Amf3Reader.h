@@ -11,8 +11,8 @@ namespace hollyfen {
 // Reads plain data in Action Message Format 3 (AMF3): numbers, strings, dates, arrays and objects.
 class Amf3Reader {
 public:
-    // Reads one value, which must not contain references to earlier values. Throws ByteReader::Damaged if the data is damaged or
-    // has an unsupported type.
+    // Reads one value. It must not contain references to values that were read by earlier calls. Throws ByteReader::Damaged if
+    // the data is damaged or has an unsupported type.
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
 
 private:
@@ -34,7 +34,9 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    std::vector<rt::Value> objects_; // targets of references; an object is absent until it has been read completely
+    // The dates, arrays and objects read so far. Later values can refer to them by their index. An element is absent until the
+    // value has been read completely.
+    std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;
     std::size_t spent_ = 0;
 };

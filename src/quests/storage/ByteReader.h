@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Reads big-endian numbers from untrusted data. Throws Damaged if too few bytes are left.
+// Reads big-endian numbers from untrusted data. All functions that read data throw Damaged if too few bytes are left.
 class ByteReader {
 public:
     struct Damaged : std::runtime_error {
@@ -17,10 +17,10 @@ public:
     explicit ByteReader(std::string_view bytes) : rest_(bytes) {}
 
     std::size_t left() const { return rest_.size(); }
-    // Checks a number of elements that was read from the file, and returns it as an integer. Throws Damaged if the remaining
-    // bytes cannot contain that many elements.
+    // Checks the number of elements in a list. This number was read from the file and may be damaged. Returns the number as an
+    // integer. Throws Damaged if the remaining bytes cannot contain so many elements of `bytesEach` bytes.
     std::size_t checked(double count, std::size_t bytesEach = 1) const {
-        if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a count beyond the end of the file");
+        if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a length beyond the end of the file");
         return std::size_t(count);
     }
     std::string_view take(std::size_t length) {

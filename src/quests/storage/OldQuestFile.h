@@ -6,16 +6,17 @@
 
 namespace hollyfen {
 
-// Reads the file in which earlier versions stored the quests for one social network. The file contains, in this order:
+// Reads the file in which earlier versions of the game stored the player's quests. There is one file for each social network
+// and one for guests. It contains, in this order:
 //
 //     filler bytes
-//     the version as a string of digits, and a flag (both are missing in the oldest files)
+//     the version of the file format as a string of digits, and a flag (both are missing in the oldest files)
 //     the number of passed quests and their ids
 //     filler bytes
 //     the number of active quests and their records in AMF3
 class OldQuestFile {
 public:
-    // Returns data for QuestLists. If the file is damaged, the result contains everything before the damage.
+    // Returns the quests in the format of QuestLists. If the file is damaged, returns all quests before the damaged part.
     static rt::Value read(std::string_view file);
 };
 

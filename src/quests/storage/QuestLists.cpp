@@ -17,7 +17,8 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// Copies the higher counts from `other` to `record`, together with the marks of the levels that were already counted.
+// Both parameters are records of the same quest. If a condition has made more progress in `other`, copies this progress to
+// `record`, including the levels that were already counted.
 void raiseCounts(const rt::Value& record, const rt::Value& other) {
     const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {

@@ -5,7 +5,8 @@
 namespace hollyfen {
 
 // The player's quests in the format of the save and the server: {"activeQuests": [records], "passedQuests": [ids]}. The
-// constructor does not copy `data`: it removes unreadable entries from the original, and later changes also change the original.
+// constructor does not make a copy of `data`. It removes invalid entries from `data`, and later changes of this object also
+// change `data`.
 class QuestLists {
 public:
     explicit QuestLists(rt::Value data = {});
@@ -13,12 +14,12 @@ public:
     const rt::Value& data() const { return data_; }
     rt::Value active() const { return data_["activeQuests"]; }
     rt::Value passed() const { return data_["passedQuests"]; }
-    rt::Value recordOf(int id) const; // record of an active quest; absent: the quest is not active
+    rt::Value recordOf(int id) const; // returns the record of an active quest; absent: the quest is not active
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
-    void pass(int id);
-    // Merges both lists without losing progress. Each quest keeps its more advanced state. If both states are equal, each
-    // condition keeps the higher count.
+    void pass(int id); // marks the quest as passed
+    // Adds the quests of `other` without losing progress. If a quest exists in both objects, the more advanced state is kept. If
+    // both states are equal, the higher progress of each condition is kept.
     void merge(const QuestLists& other);
 
 private:

@@ -41,7 +41,8 @@ bool QuestMobileLocalStorage::holdsSaveInForce() const {
     return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
 }
 
-// The previous save does not have to be written here, because every change of its quests was saved immediately.
+// Reads the quests from the current save if the player has switched to another save. The quests of the previous save do not have
+// to be written here, because every change was saved immediately.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (holdsSaveInForce()) return false;
@@ -113,7 +114,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // Each listed level adds 1, even if the condition's track type is INSTANTANEOUS.
+        // A message with the member "l" reports a win on a listed level. Such a win always adds 1 to the progress, even if the
+        // condition's track type is INSTANTANEOUS.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);
@@ -122,7 +124,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Does nothing without a network connection. The next command to the server then also updates the quests on the server.
+// Does nothing if there is no internet connection. In this case, the quests are sent before the next command to the
+// server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");

@@ -7,39 +7,43 @@
 
 namespace hollyfen {
 
-// Keeps the player's quests in the save for the current social network. QuestManager reports changes as messages. For each
-// accepted message, this class saves and uploads the quests and dispatches CHANGE. If a different save has come into use, all
-// messages are rejected until sync() is called.
+// Stores the player's quests in the save. There is one save for each social network and one for guests. QuestManager reports
+// every change as a message. For each valid message, this class saves the quests, dispatches CHANGE and uploads the quests. If
+// the player has switched to another save, for example by a login, all messages are ignored until sync() or syncFromSave() is
+// called.
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // Member in the data of CHANGE: true if the quests now come from a different save.
+    // The data of CHANGE contains this member. It is true if the player has switched to another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // Values of a message's member "a", which says what has happened. Most messages also contain "id" (quest) and "st" (state).
-    // If UPDATE reports progress, it contains "et" (event key) and "c" (value) instead, and if needed "ii" (item id), "id" (the
-    // only quest to change) and "l" (the condition's list of levels).
+    // Each message contains one of these values in its member "a". The values mean that a quest was started, changed, completed
+    // or bought. The members "id" and "st" contain the quest's id and its new state. If an UPDATE message reports progress, it
+    // contains the members "et" (key of the event) and "c" (value) instead. It can also contain "ii" (item id), "id" (the only
+    // quest to change) and "l" (the new value of the condition's "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
-    static inline std::string LOCAL_CONFIG; // quest configuration as JSON, by quest id; empty: use data/quests.json
-    // Key in the save. It exists while the game server has not received the latest changes of the quests.
+    static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
+    // The save contains this key while the game server has not received the latest changes of the quests.
     static constexpr const char* UNHEARD = "unheard_quests";
 
-    bool lockSaveToSever = false; // true: changes are saved, but not uploaded
+    bool lockSaveToSever = false; // true: save changes on this device, but do not upload them
 
     const rt::Value& questConfig() const { return config_; }
-    rt::Value configOf(int id) const; // the quest's configuration; absent: unknown id
+    rt::Value configOf(int id) const; // returns the quest's configuration; absent: unknown id
     rt::Value passedQuests() const { return lists_.passed(); }
     rt::Value activeQuests() const { return lists_.active(); }
 
-    void sync(); // reads the quests again if a different save has come into use; always dispatches CHANGE
-    void saveProgress(const rt::Value& message = {});
-    // Merges the server's quest data with the quests in the current save.
+    // Reads the quests from the current save if the player has switched to another save. Always dispatches CHANGE.
+    void sync();
+    void saveProgress(const rt::Value& message = {}); // applies a message
+    // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);
-    void migrateFromBinary(); // merges the quests from a file of earlier versions; does not dispatch CHANGE
+    // Merges the quests from the file in which earlier versions of the game stored them. Does not dispatch CHANGE.
+    void migrateFromBinary();
 
 private:
     static std::string checkUserName();
-    bool holdsSaveInForce() const;
-    bool followSave(); // returns true if a different save has come into use
+    bool holdsSaveInForce() const; // returns false if the player has switched to another save
+    bool followSave();             // returns true if the player has switched to another save
     void announce(bool anotherSave);
     void save();
     void upload() const;
@@ -51,7 +55,7 @@ private:
     rt::Value config_;
     std::string currentUserNameSave_;
     QuestLists lists_;
-    bool isInSave_ = false; // false until the save contains quest data, which is first written when a quest starts
+    bool isInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };
 
 } // namespace hollyfen

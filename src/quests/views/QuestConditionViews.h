@@ -6,10 +6,12 @@ namespace hollyfen {
 
 class QuestConditionItem;
 
-// Shows a condition in the quest's window. The text "count" is updated when the condition's progress changes.
+// Base class for views that show one condition in the quest's window. The view shows the player's progress, for example "3/10",
+// and updates it whenever it changes.
 class QuestConditionViewBase : public Container {
 public:
-    static std::string captionOf(const QuestConditionItem& condition); // for example "Raise 30 butterflies"
+    // Returns the text that describes the condition, for example "Raise 30 butterflies".
+    static std::string captionOf(const QuestConditionItem& condition);
 
     explicit QuestConditionViewBase(std::shared_ptr<QuestConditionItem> condition) : condition_(std::move(condition)) {}
     void update();

@@ -30,10 +30,10 @@ constexpr double afterTutorial = 500; // milliseconds until the tutorial has fad
 constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.92; // distance between two pictures, as a multiple of their width
+constexpr double pictureStep = 0.92; // distance between the centres of two pictures, as a multiple of their width
 constexpr double aroundRows = 16;
-constexpr double giverHanging = 0.25; // share of the giver's picture that extends below its holder
-constexpr double catShift = 12;       // moves the cat's picture to the right because of the cat's tail
+constexpr double giverHanging = 0.25; // share of the character's picture that extends below its holder
+constexpr double catShift = 12;       // the cat's picture is moved to the right by this distance, because of the cat's tail
 constexpr double besideFriendsButton = 57;
 
 } // namespace
@@ -56,7 +56,7 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     bringUpToDate();
 }
 
-// Some progress is only checked when the player opens the quest's window.
+// Updates progress that is only checked when the player opens the quest's window.
 void QuestDialog::bringUpToDate() {
     const std::string key = quest_->firstKey();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
@@ -138,7 +138,7 @@ void QuestDialog::placeReward() {
     coin.setVisible(false);
 }
 
-// The row of pictures is centred on the origin of its holder.
+// Shows the conditions as a row of pictures. The row is centred on the origin of its holder.
 void QuestDialog::placePictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
@@ -152,14 +152,15 @@ void QuestDialog::placePictures() {
     }
 }
 
-// The rows use the whole task field, because there is no caption above them. They are scaled down if they do not fit.
+// Shows the conditions as rows of text. The rows use the whole task field, because there is no caption above them. If they do not
+// fit into the task field, they are scaled down.
 void QuestDialog::placeRows() {
     getChild("quest_task").setVisible(false);
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
     double height = 0;
     for (const auto& condition : quest_->complete_conditions) {
         const auto view = holder.add(rt::make<QuestConditionItemView>(condition));
-        const rt::Rect row = view->localBounds(); // a row with a title of two lines is higher
+        const rt::Rect row = view->localBounds(); // the rows differ in height, because a long title needs two lines
         view->setPosition(-row.centre().x, height - row.y);
         height += row.height;
     }
@@ -181,10 +182,11 @@ void QuestDialog::placeFriendsButton() {
     }
     const auto connect = rt::make<SocNetworkButtonMobile>();
     connect->init(*this, &invite, [this] { hide(); });
-    if (connect->parent()) friendsButton_ = connect.get(); // `init` does not add the button if login is impossible
+    if (connect->parent()) friendsButton_ = connect.get(); // if the player cannot log in, `init` does not add the button
 }
 
-// Returns true if the tutorial explains this quest. Then the main button starts the quest, and there is no close button.
+// Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
+// close button.
 bool QuestDialog::isLesson() const {
     return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
            Main::player.need_tutorial;

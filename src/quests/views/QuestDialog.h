@@ -6,12 +6,12 @@ namespace hollyfen {
 
 class QuestItem;
 
-// Shows a quest: the character who gives it, its story, its conditions and its reward. The main button skips the quest or accepts
-// the reward. If the window offers a reward, closing the window in any way also pays the reward. The window closes by itself when
-// the quest is destroyed.
+// Shows a quest: the character who gives the quest, its story, its conditions and its reward. The main button skips the quest or
+// accepts the reward. If the window offers a reward, the player always receives it when the window closes, even without pressing
+// the button. The window closes by itself when the quest is destroyed.
 class QuestDialog : public SingleDialog<QuestDialog> {
 public:
-    // Does nothing if the window of a quest is already open or waits to be opened.
+    // Opens the window for `quest`. Does nothing if the window of any quest is already open or about to open.
     static void showQuest(const std::shared_ptr<QuestItem>& quest);
 
     void updateQuestStatus(int questId, int state); // must be called when any quest has changed its state
@@ -42,10 +42,10 @@ private:
     void accept();
 
     std::shared_ptr<QuestItem> quest_;
-    int questId_ = -1; // a copy, because a destroyed quest loses its id
+    int questId_ = -1; // id of `quest_`; stored here because a destroyed quest loses its id
     bool skipRequested_ = false;
     rt::Weak<rt::DisplayObject> friendsButton_;
-    double mainButtonX_ = 0; // the button's original position
+    double mainButtonX_ = 0; // x position of the main button in the layout file
 };
 
 } // namespace hollyfen

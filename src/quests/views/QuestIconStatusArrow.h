@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// The label that points at a quest's icon.
+// An arrow with a text, such as "New" or "Done", that points at a quest's icon on the map.
 class QuestIconStatusArrow : public Container {
 public:
-    static constexpr const char* GREEN = "green"; // any other name makes the arrow yellow
+    static constexpr const char* GREEN = "green"; // the only known colour; any other text makes the arrow yellow
 
     void set_color(std::string_view color);
     void set_text(const std::string& text) { setTextOf("text", text); }

@@ -11,8 +11,8 @@ namespace hollyfen {
 class QuestIconStatusArrow;
 class QuestItem;
 
-// A quest's icon on the map. It shows the character who gives the quest, and an arrow if the quest is new or done. A tap starts a
-// new quest or offers the reward of a quest that is done. It also opens the quest's window.
+// A quest's icon on the map. It shows the character who gives the quest, and an arrow if the quest is new or done. When the
+// player taps the icon, the quest's window opens, and a new quest starts.
 class QuestListItemView : public Container {
 public:
     static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);
@@ -34,7 +34,7 @@ private:
     std::shared_ptr<QuestItem> quest_;
     std::shared_ptr<QuestIconStatusArrow> arrow_;
     rt::Rect rest_;                    // bounds of the picture while it is not animated
-    std::optional<rt::Point> pressed_; // where the touch began, in stage pixels; empty: not pressed
+    std::optional<rt::Point> pressed_; // point on the stage where the current touch began; empty: the icon is not touched
     bool over_ = false;
 };
 

@@ -12,9 +12,9 @@ class QuestConditionItem;
 // Creates the pictures for quests from the icon atlas.
 class QuestPictures {
 public:
-    static rt::PicturePtr named(std::string_view name); // null: the atlas has no such picture
-    // Both functions return a sprite with a square picture, whose sides have the length `side`. The sprite is empty if there is
-    // no picture.
+    static rt::PicturePtr named(std::string_view name); // returns null if the atlas does not contain this picture
+    // `ofBooster` and `ofCondition` return a sprite with a square picture. `side` is the length of its sides. If the atlas does
+    // not contain the picture, the sprite is empty.
     static rt::SpritePtr ofBooster(int id, double side);
     static rt::SpritePtr ofCondition(const QuestConditionItem& condition, double side);
 };

@@ -15,9 +15,9 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// New slots of the existing icons after an icon was removed and a new icon was inserted at the top. The first index is the slot
-// of the removed icon, the second index is the old slot of the existing icon (both minus 1). 0: the icon gets the slot after the
-// previous icon.
+// Used when one icon is removed and a new icon appears in slot 1 at the same time. The table tells to which slots the other icons
+// move: slotBelowNewIcon[slot of the removed icon - 1][old slot of the other icon - 1]. If the value is 0, the icon moves to the
+// slot after the previous icon.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace
@@ -92,7 +92,7 @@ void QuestsListView::rearrange(const QuestListItemView* newIcon, int freedSlot) 
 
 void QuestsListView::shift(Icon& icon, int slot) {
     const auto arrived = [this, appearing = icon.appearing] {
-        rt::clock().remove(appearing); // otherwise this tween would move the icon back to its first slot
+        rt::clock().remove(appearing); // if `appearing` is still running, it would move the icon back to its first slot
         onIconArrived();
     };
     rt::clock().remove(icon.shifting);

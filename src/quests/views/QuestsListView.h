@@ -10,8 +10,9 @@ namespace hollyfen {
 class QuestItem;
 class QuestListItemView;
 
-// The column of icons for the active quests, to the left of the holder's origin. The first three icons are added from top to
-// bottom. Every further icon is inserted at the top. The name of each icon is the number of its slot.
+// The column of icons for the active quests on the map. The column is to the left of the holder's origin. The first three icons
+// are added from top to bottom. Every further icon is inserted at the top. The column has numbered slots, and each icon has the
+// number of its slot as its name.
 class QuestsListView : public rt::Owner {
 public:
     // The holder must exist until `destructor` is called or this list is destroyed.
@@ -23,11 +24,11 @@ private:
     struct Icon {
         std::shared_ptr<QuestListItemView> view;
         std::shared_ptr<rt::Tween> appearing, shifting;
-        int slot = 0; // 1: the top of the column
+        int slot = 0; // place in the column; 1 is the top
     };
 
     void create(const std::shared_ptr<QuestItem>& quest);
-    // Removes the icons of quests that have ended. Returns the slot of the icon that was removed last; 0: no icon was removed.
+    // Removes the icons of quests that have ended. Returns the slot of the last removed icon, or 0 if no icon was removed.
     int removeEnded();
     void rearrange(const QuestListItemView* newIcon, int freedSlot);
     void shift(Icon& icon, int slot);
