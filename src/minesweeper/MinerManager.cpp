@@ -178,7 +178,7 @@ void MinerManager::tick() {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
     if (ends) {
         setEnabled(false);
-        // During a game, do not request the data of the next tournament. The lobby requests it when the game has ended.
+        // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
         if (!Display::isMinesweeperGame()) Connection::upMinerData();
     }
     if (timeLeft == 0) {

@@ -12,8 +12,8 @@ namespace {
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
 constexpr double edge = 8;       // distance between the controls and the edges of the screen
 constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
-// The booster bar is on one side of the field, and the other controls are on the opposite side. This is the minimum share of the
-// screen's long side for the other controls. With less space, they would be too small to read.
+// Minimum share of the screen's long side for the controls that are not in the booster bar. With less space, these controls would
+// be too small to read.
 constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }

@@ -29,7 +29,7 @@ public:
     static int getCostBomb();
     static const char* getTitleKey(int difficulty);
 
-    static bool isValidToPlay(); // returns true if there is an internet connection; otherwise also shows a message
+    static bool isValidToPlay(); // returns true if there is an internet connection; shows a message if there is none
     static void prepareToGame(); // must be called when the server has accepted the start of a game
     static void startGame(int difficulty);
     static void closeGame(); // must be called when the player gives up; closes the mini-game's screen

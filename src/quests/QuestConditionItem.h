@@ -29,7 +29,8 @@ public:
     // counted.
     std::vector<std::string> levels_required;
 
-    // Reads the condition from its stored data. If the record lacks a value, the old value is kept. Only `id` becomes 0.
+    // Reads the condition from its stored data. Values that are missing in the record do not change, except for `id`, which
+    // becomes 0.
     void setData(const rt::Value& record);
     int have() const { return have_; }
     void setHave(int have);

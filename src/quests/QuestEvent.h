@@ -4,7 +4,7 @@ namespace hollyfen {
 
 // Keys of the events and values that quests count. Saves contain these keys, so do not correct their spelling.
 struct QuestEvent {
-    // These events are dispatched by QuestItem. The first two are not used.
+    // Events that QuestItem dispatches. QUEST_START and CONDITION_CHANGE are not used at present.
     static constexpr const char* QUEST_START = "quest_start";
     static constexpr const char* CONDITION_CHANGE = "condition_change";
     static constexpr const char* QUEST_STATE_CHANGE = "quest_state_change";

@@ -13,7 +13,7 @@ class QuestItem : public rt::Dispatcher, public std::enable_shared_from_this<Que
 public:
     using Conditions = std::vector<std::shared_ptr<QuestConditionItem>>;
     static constexpr int STATE_INACTIVE = 0; // the start conditions are not met yet
-    static constexpr int STATE_NEW = 1; // the map shows the quest's icon; progress is not counted until the player taps the icon
+    static constexpr int STATE_NEW = 1;      // the player has not tapped the quest's icon yet; progress is not counted
     static constexpr int STATE_PENDING = 2;  // the game never sets this state, but stored quests may have it
     static constexpr int STATE_ACTIVE = 3;   // progress is counted
     static constexpr int STATE_DONE = 4;     // all conditions are met
@@ -38,8 +38,9 @@ public:
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
 
-    // Reads the quest from its stored data. If the record lacks a value, the old value is kept. Only `quest_id` and `skipPrice`
-    // become 0. A condition in the record updates the condition with the same id, or is added if there is none.
+    // Reads the quest from its stored data. Values that are missing in the record do not change, except for `quest_id` and
+    // `skipPrice`, which become 0. If the quest already has a condition with the same id as a condition in the record, the
+    // existing condition is updated. Otherwise, a new condition is added.
     void setData(const rt::Value& record);
     int state() const { return state_; }
     void setState(int state);

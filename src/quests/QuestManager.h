@@ -60,7 +60,7 @@ public:
     void trackProgress(std::string_view key, int value, int itemId = -1);
     // Reports progress for a single condition of a single quest.
     void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value);
-    void trackProgressOnLevel(std::string_view key, int level); // reports a win for conditions that list certain levels
+    void trackProgressOnLevel(std::string_view key, int level); // reports a won level to all conditions that list this level
     // Every report of progress is saved and uploaded. To save and upload less often, a running level collects its progress in two
     // queues. The first queue is for progress that counts even if the player loses the level.
     void QueueTrackProgress(std::string_view key, int value, int itemId = -1);

@@ -64,7 +64,7 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     const Connection::OneSave together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
-            // If a level occurs several times in `levels_required`, one win counts as many times.
+            // If `levels_required` contains a level twice, one win on this level counts twice.
             for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
                 if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevel(level)) break;
                 rt::Value message = progressMessage(*quest, *condition, 1);

@@ -19,7 +19,8 @@ struct MiniGameTest : ShopTest {
         startLoggedIn(who);
         toMap();
     }
-    void toLobby() { // only for the first visit to the lobby, because the rules open before the lobby then
+    // Opens the lobby. Must only be used for the player's first visit, because only then the rules open before the lobby.
+    void toLobby() {
         press("mines_btn");
         press("close_button", 3);
     }

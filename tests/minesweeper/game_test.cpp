@@ -180,7 +180,7 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
     setFreeGames(0);
     toLobby();
     const auto pressWithGoldAtServer = [this](int gold, const char* button, double seconds) {
-        me()["user"].set("coins", gold); // as if the player had spent gold on another device
+        me()["user"].set("coins", gold); // simulates that the player has spent gold on another device
         press(button, 0.5);
         EXPECT_TRUE(shows("Not enough gold."));
         EXPECT_EQ(Main::player.coins(), gold);

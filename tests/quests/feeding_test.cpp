@@ -16,7 +16,8 @@ using namespace hollyfen;
 
 namespace {
 
-// For these tests, the player does what a quest demands, for example sends a life. The tests check that the quest counts it.
+// In these tests, the player does what a quest asks for, for example sends a life to a friend. The tests check that the quest's
+// progress increases.
 struct QuestEvents : QuestTest {
     // Returns the progress of quest 1 since the last call of this function, for example "send_life 1 buy_seeds 240".
     std::string news() {
@@ -191,7 +192,7 @@ TEST_F(QuestEvents, GiftsPurchasesAndBoostersAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, SpecialLevelWinsAdvanceQuests) {
+TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
     offer(1, tasksOf({"beat_on_lvl", "beat_on_map", "post_level_complete", "mushroom_infected", "win_with_sand_worm",
                       "mega_harvest", "boss_any", "boss_hard"}) +
                  "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")"));
@@ -234,7 +235,7 @@ TEST_F(QuestEvents, SpecialLevelWinsAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, ProgressOfAWinIsAddedOnceAfterACrash) {
+TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceAfterACrash) {
     offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);

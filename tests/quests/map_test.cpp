@@ -20,7 +20,7 @@ namespace {
 struct QuestsOnTheMap : QuestTest {
     void SetUp() override {
         QuestTest::SetUp();
-        // As if the player had already seen the tutorial about quests.
+        // Simulates that the player has already seen the tutorial about quests.
         driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); });
     }
     void open(int slot = 1) {

@@ -108,7 +108,7 @@ TEST_F(QuestStorage, ImportingOldQuestFileAgainKeepsNewProgress) {
     EXPECT_EQ(standing(), "5:active 3 passed 3 4");
 }
 
-TEST_F(QuestStorage, DamagedOldQuestFilesThrowNoExceptions) {
+TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
     startAsGuest(16);
     const std::string whole = oldFile("7");
     EXPECT_EQ(OldQuestFile::read(whole)["activeQuests"].size(), 1u);

@@ -14,13 +14,13 @@ class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();   // opens the lobby; the first call on this device opens the rules before the lobby
     static void reopen(); // opens the lobby after a game
-    // True while the lobby slides in. Also true if the lobby, `MinerRules` or `MinerWinGame` is about to open and no window is on
-    // the screen.
+    // True while the lobby slides in. Also true if no window is on the screen, but the lobby or one of the windows `MinerRules`
+    // and `MinerWinGame` is about to open.
     static bool isShowing();
     // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void giveMapBack();
-    // True if the lobby is loading, waiting to open, or open. Also true if `MinerRules` or `MinerWinGame` exists, because the
-    // lobby opens after these windows.
+    // True if the lobby is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
+    // because the lobby opens after these windows.
     static bool isOnItsWay();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 
@@ -44,7 +44,7 @@ private:
     void select(int difficulty);
     void onRules();
 
-    static inline int chosenDifficulty_ = 0; // kept until the application exits
+    static inline int chosenDifficulty_ = 0; // the difficulty that the player has selected; kept until the application exits
     std::vector<rt::Weak<MinesweeperDifficult>> tiles_;
 };
 

@@ -13,7 +13,8 @@ public:
     // `difficulty`: the difficulty of the game that the Play button starts. BEFORE_LOBBY: the Play button opens the lobby.
     static void showBeforeStart(int difficulty);
     static void showInGame() { showBeforeStart(IN_GAME); }
-    static void closeWithRound(); // must be called when the tournament has ended; does nothing during a game
+    // Must be called when the tournament has ended. Closes the window, unless it was opened during a game.
+    static void closeWithRound();
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }

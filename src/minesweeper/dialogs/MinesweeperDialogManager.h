@@ -7,7 +7,8 @@ namespace hollyfen {
 // Opens the windows of the minesweeper mini-game when the player touches a mine, loses, or returns to the map.
 class MinesweeperDialogManager {
 public:
-    static void showMain(bool win); // must be called after the return to the map
+    // Must be called after the return to the map. Opens `MinerWinGame` after a win. Otherwise, opens the lobby.
+    static void showMain(bool win);
     static void firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose);
     static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
     // Only calls `leave`, which closes the mini-game's screen. The window about the win opens later on the map, in `showMain`.

@@ -44,7 +44,7 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
 
 void PlayOfferDialog::onPlay(bool priced) {
     if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
-    // The free button may be outdated: the server may have just reported that no free game is left.
+    // The window may still show the button for a free game although the server has just reported that no free game is left.
     if (!priced && !isFree()) return updateOffer();
     if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
     play();

@@ -16,10 +16,12 @@ protected:
     // the player may have received new free games.
     virtual void showOffer(bool /*free*/) {}
     virtual void play() = 0;
-    // Returns a text with the number of free games left if `free` is true. Otherwise, the text tells when new free games arrive.
+    // Returns the text about free games for the window. If `free` is true, it tells how many free games are left. Otherwise, it
+    // tells when the player gets new free games.
     static std::string freeGamesText(bool free);
 
-    void requestStart(int difficulty); // asks the server to start a game; if the server accepts, closes the window and starts it
+    // Asks the server to start a game. If the server accepts, the window closes, and the game starts.
+    void requestStart(int difficulty);
     bool isBusy() const { return closed() || start_ != Start::None; }
     bool startsGame() const { return start_ == Start::Granted; }
 

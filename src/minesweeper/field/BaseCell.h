@@ -41,8 +41,8 @@ public:
 private:
     // True if every closed neighbour is a mine for which `checkClosedCellAround` is true.
     bool checkOnlyClosedBombsAround() const;
-    // Only for mines. True if all cells without a mine around this group of mines are open. The group consists of this mine and
-    // all mines that are connected to it through neighbouring mines.
+    // Must only be called for a mine. This mine and all mines connected to it through neighbouring mines form a group. Returns
+    // true if all cells without a mine around this group are open.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;
@@ -50,7 +50,7 @@ private:
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
     bool mine_ = false, open_ = false;
-    // Stores that `checkOnlyClosedBombsAround` has returned true. The result cannot change back, because open cells never close.
+    // True if `checkOnlyClosedBombsAround` has returned true before. Its result then stays true, because open cells never close.
     mutable bool enclosed_ = false;
 };
 

@@ -24,7 +24,8 @@ constexpr double leavesScale = 0.75, cherryScale = 0.6;
 constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
-// Size and position of a cell's cover. If the cover is higher than the cell, it is moved up by `lift` times the difference.
+// Size and position of a cell's cover. If the cover is higher than the cell, the cover is moved up by `lift` times the
+// difference.
 struct CoverFit {
     double scale, lift;
 };

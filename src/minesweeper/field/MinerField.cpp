@@ -160,7 +160,7 @@ void MinerField::update() {
         if (decides && cell.checkOpen()) cell.open();
     if (!isWin()) count();
     if (decides && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.open(false); // each call of `open` also calls this function again
+        for (BaseCell& cell : cells_) cell.open(false); // `open` calls this function again for each cell
         if (!isWin()) win();
     }
     dispatch(SapperEvent::UPDATE);

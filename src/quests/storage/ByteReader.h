@@ -18,7 +18,7 @@ public:
 
     std::size_t left() const { return rest_.size(); }
     // Checks the number of elements in a list. This number was read from the file and may be damaged. Returns the number as an
-    // integer. Throws Damaged if the remaining bytes cannot contain so many elements of `bytesEach` bytes.
+    // integer. Throws Damaged if the remaining bytes cannot contain that many elements of `bytesEach` bytes.
     std::size_t checked(double count, std::size_t bytesEach = 1) const {
         if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a length beyond the end of the file");
         return std::size_t(count);

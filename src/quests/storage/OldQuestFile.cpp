@@ -9,16 +9,15 @@
 namespace hollyfen {
 namespace {
 
-// Skips a block of random filler bytes. The block begins with three counts. Then it contains that many numbers of 2, 4 and 8
-// bytes.
+// Skips random filler bytes. They begin with three counts, which tell how many numbers of 2, 4 and 8 bytes follow.
 void readTheTrashFromByteArray(ByteReader& bytes) {
     const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
     for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// Skips the version of the file format and the flag after it. The oldest files contain neither of them. There, the number of
-// passed quests follows immediately. Its first two bytes are 0, so they look like the length of an empty string.
+// Skips the version of the file format and the flag after it. The oldest files contain neither of them. In these files,
+// the number of passed quests comes next. Its first two bytes are 0, so they look like the length of an empty string.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();

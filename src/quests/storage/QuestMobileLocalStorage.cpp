@@ -124,8 +124,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Does nothing if there is no internet connection. In this case, the quests are sent before the next command to the
-// server.
+// Sends the quests to the server. If there is no internet connection, they are sent later, before the next command to the server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");

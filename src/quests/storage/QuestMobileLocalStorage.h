@@ -14,7 +14,7 @@ namespace hollyfen {
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // The data of CHANGE contains this member. It is true if the player has switched to another save.
+    // Name of a member in the data of CHANGE. The member is true if the player has switched to another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
     // Each message contains one of these values in its member "a". The values mean that a quest was started, changed, completed
     // or bought. The members "id" and "st" contain the quest's id and its new state. If an UPDATE message reports progress, it
