@@ -107,7 +107,8 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    // Each player can buy only one pack at a reduced price. If this was the purchase, hide the map's sale button.
+    // If the player has just bought a pack at a reduced price, the map's sale button must disappear, because each player can buy
+    // only one pack at a reduced price.
     if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }
 

@@ -118,8 +118,8 @@ void PurchaseProofPopUp::confirm() {
     }
     const int price = price_, count = count_;
     showTerms();
-    // If the price has risen or the number of pieces has decreased, do not buy the item yet. The window now shows the new values,
-    // and the player can confirm them.
+    // If the player would now pay more or get less than before, do not buy the item yet. The window now shows the new price and
+    // the new amount, and the player can confirm the purchase again.
     if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();

@@ -40,7 +40,7 @@ private:
 
     std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;
-    int price_ = 0, count_ = 0; // the price and the number of pieces that the window shows
+    int price_ = 0, count_ = 0; // the price that the window shows, and the number of boosters that the player gets for it
     OwnedCall<> accepted_, closed_;
 };
 

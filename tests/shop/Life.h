@@ -50,8 +50,7 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
-    // Simulates a power failure: the game's data is lost, except for the data that was written before the last call of
-    // rt::Stores::sync().
+    // Simulates a power failure: everything that the game has saved since the last call of rt::Stores::sync() is lost.
     void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:

@@ -62,7 +62,7 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     driver.run(0.5);
     ASSERT_FALSE(world.state("orders").empty());
     EXPECT_EQ(Main::player.coins(), 30);
-    rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get its extra gold with this order
+    rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get the extra gold
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
     driver.key("back");
     EXPECT_TRUE(Dialog::popup()->onScreen());
@@ -544,7 +544,7 @@ TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
     EXPECT_EQ(Main::player.coins(), 330);
 }
 
-TEST_F(GoldPurchases, OrderIsNotPlacedIfTheBonusJustEnded) {
+TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
     startAsGuest(5);
     goToBank();
     // The player releases the button 0.5 s after the end of the sale, or immediately, before the window has been updated.
@@ -570,7 +570,8 @@ TEST_F(GoldPurchases, VerificationRequiresASecureServerAddress) {
         {"http://example.org/verify", false}, {"http://127.0.0.1.example.org/", false}, {"http://localhost@example.org/", false}};
     for (const auto& [address, isSecure] : addresses) {
         Connection::VERIFY_PURCHASE = address;
-        EXPECT_EQ(Verification::isPossible(), isSecure) << address;
+        EXPECT_EQ(Verification::isPossible(), isSecure)
+            << "receipts must be sent only to secure addresses; this address: " << address;
     }
 }
 

@@ -127,7 +127,7 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
         driver.run(frame);
         const double speed = (wheel().turns() - std::exchange(turns, wheel().turns())) / frame;
         if (speed * sectors > flashesAllowed) {
-            ASSERT_EQ(driver.find("blur")->alpha(), 1) << speed;
+            ASSERT_EQ(driver.find("blur")->alpha(), 1) << "the wheel must be blurred at " << speed << " turns per second";
         }
         fastest = std::max(fastest, speed);
     }

@@ -69,7 +69,7 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
     return manager;
 }
 
-// -- the store module and its prices
+// -- the store module and the prices
 
 bool InAppPurchaseManger::isAvailable() { return store().supported() && Verification::isPossible(); }
 
@@ -173,7 +173,7 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
-    unfinished_.clear(); // another device may have finished some of these orders
+    unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
     // If the player is waiting for a purchase, send the order to the store now. Exception: if there is already a paid order for
     // the same product, do not let the player pay a second time.

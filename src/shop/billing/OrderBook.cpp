@@ -16,7 +16,7 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-// Returns the orders that were sent to the store and are not credited yet. Key: product id. Value: a record with the members
+// Returns the last order for each product, if the order is not credited yet. Key: product id. Value: a record with the members
 // `network`, `owner`, `gold` and `declined`.
 rt::Value begun() { return page("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
@@ -41,9 +41,9 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// A declined order may still turn out to be paid, so the product must keep an entry that names the buyer. There may be two orders
-// to choose from: the store also declines an order if an earlier order for the same product is unfinished. So if there was an
-// earlier order that was not declined, this function restores its entry. Otherwise, it keeps the entry of the new order.
+// The player may have paid although the store has declined the order. So the list must still contain the buyer. But the store
+// also declines an order if an earlier order for the same product is unfinished. In this case, the list must contain the buyer of
+// the earlier order. So this function restores the entry of the earlier order, unless the store has declined that order, too.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true);

@@ -32,10 +32,10 @@ constexpr double landingSpread = 0.3;
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// When the wheel turns fast, its light and dark parts flash. More than three flashes per second can cause a seizure. So the
-// wheel's disc becomes blurred when the wheel gets faster: up to the first speed, the disc is sharp, and from the second speed,
-// it is completely blurred. Both speeds are in sectors per second. They are low, because each sector can cause several flashes:
-// the picture of its prize also has light and dark parts.
+// When the wheel turns fast, its light and dark parts flash. More than three flashes per second can cause a seizure. So a fast
+// wheel is drawn blurred: up to the speed `sharpUpTo`, it is sharp, and from the speed `blurredFrom` on, it is completely
+// blurred. Both speeds are in sectors per second. They are low, because the picture of a prize also has light and dark parts, so
+// that each sector can cause several flashes.
 constexpr double sharpUpTo = 0.5, blurredFrom = 2;
 
 double fractionOf(double turns) { return turns - std::floor(turns); }

@@ -94,8 +94,8 @@ bool WheelDialog::open(bool action) {
 }
 
 // Loads the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
-// first switches to the super wheel, because spins of the normal wheel usually cost gold and not money. If the super wheel is not
-// available, the window switches to the normal wheel, where the player can also use the spin.
+// switches to the super wheel, because spins of the normal wheel usually cost gold and not money. If the super wheel is not
+// available, the player can use the spin at the normal wheel.
 void WheelDialog::takePrizes() {
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
@@ -241,9 +241,9 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway. So this function sends another command.
-// Before that command, the game requests the player's data, because the previous command got no response. The prize is then found
-// by comparing what the player has now with what the player had before the spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway, so the game needs the player's current
+// data. To get this data, it is enough to send any command: after a lost response, the game requests the player's data before the
+// next command. The prize is then found by comparing what the player has now with what the player had before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {

@@ -63,8 +63,8 @@ public:
 
     // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
     void checkWinLevel();
-    // Must be called when the player has lost a level. Opens the super wheel if the player has lost this level often enough. If
-    // `isRetry` is true, only counts the loss, because the player is already starting the level again.
+    // Must be called when the player has lost a level. Opens the super wheel if the player has lost this level several times in a
+    // row. If `isRetry` is true, only counts the loss, because the player is already starting the level again.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:
