@@ -26,10 +26,11 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // must be ignored
-    bench.swipe(4, 0, 1, 0);                                                                             // a swap without a match
+    // None of the following may start the steps again: a late event, a swap without a match, and a piece removed by a booster.
+    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
+    bench.swipe(4, 0, 1, 0);
     bench.settle();
-    bench.removeAndFall(4, 4); // removes a piece as a booster does
+    bench.removeAndFall(4, 4);
     bench.settle();
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());

@@ -150,7 +150,7 @@ TEST_F(LevelEnding, HeroModeCanRaiseTheValueOfPieces) {
         << "the turn must continue after hero mode has raised the values";
 }
 
-// -- The last turn of a win
+// -- The last turn of a won level
 
 TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
     FieldBench bench(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),

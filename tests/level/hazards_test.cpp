@@ -388,7 +388,8 @@ TEST_F(Hazards, PieceFallsWhenItsSnowMelts) {
     const BallPtr held = bench.cell(2, 0).ball();
     bench.cell(2, 0).setSnow(1);
     bench.cell(2, 1).clearFromBall();
-    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO); // goo cannot slide in from the sides
+    // Goo cannot move, so no piece from these columns can slide into the gap below the snow.
+    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO);
     bench.move();
     EXPECT_EQ(bench.cell(2, 1).ball(), held);
     EXPECT_EQ(held->extraValuePermanent(), 3);

@@ -236,7 +236,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     GamePanel::top = {};
 }
 
-// -- Words and hero mode
+// -- Floating words, sounds and hero mode
 
 TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     open({});

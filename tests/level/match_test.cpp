@@ -11,7 +11,7 @@ namespace {
 std::string tomatoesAt(const std::string& drawing) {
     std::string picture;
     const int others[] = {1, 2, 3, 5, 6};
-    for (int row = 0, i = 0; row < 8; ++row, ++i) // the second ++i skips the line break in `drawing`
+    for (int row = 0, i = 0; row < 8; ++row, ++i) // this ++i skips the line break in `drawing`
         for (int column = 0; column < 8; ++column, ++i)
             picture +=
                 (drawing[std::size_t(i)] == '#' ? "4" : std::to_string(others[(row + column) % 5])) + (column == 7 ? "\n" : " ");

@@ -62,7 +62,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     struct Case {
         rt::Point way;        // how far the finger moves, in pixels of the field
         const char* onTheWay; // direction of the swipe that is reported while the finger touches the screen; empty: none
-        const char* atTheEnd; // directions of all swipes that are reported until the finger was lifted
+        const char* atTheEnd; // the same after the finger has been lifted
     };
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},

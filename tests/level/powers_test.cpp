@@ -114,7 +114,7 @@ TEST_F(BombsAndMatches, PiecesNextToMatchGainValueUntilNextMove) {
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_GE(melon->extraValue(), 1);
-    bench.swipe(6, 6, 0, 1); // matches three other melons
+    bench.swipe(6, 6, 0, 1); // the next move matches three other melons
     bench.run(0.3);
     EXPECT_EQ(melon->extraValue(), 0);
     bench.settle();

@@ -37,11 +37,11 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // both targets and melon
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // both targets (one is melon) and tomato
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more of both targets, and more melons
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more of both targets (melon is one of them), and more tomatoes
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})",
-         "212"}, // melon and a random vegetable, but never the last in the list
+         "212"}, // more melons, and more of a random vegetable; the random vegetable is never the last one in the list
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {

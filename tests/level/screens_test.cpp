@@ -65,8 +65,7 @@ TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
     EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
 }
 
-// The results dialog reports the win to the server. If the player could start another level before this dialog opens, it would
-// never open.
+// The results dialog reports the win to the server. This dialog would never open if the player could start another level first.
 TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});

@@ -77,10 +77,10 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
     EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
 }
 
-TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesUsedByABooster) {
+TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
     struct Case {
         const char* name;
-        std::vector<int> columns; // the booster collects the pieces in these columns of the row above the basket
+        std::vector<int> columns; // the booster removes the pieces in these columns of the row above the basket
         int left;                 // number of tomatoes that the basket still needs afterwards; it needs 9 at first
     };
     for (const Case& c :

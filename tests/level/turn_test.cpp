@@ -211,7 +211,7 @@ TEST_F(Turn, PiecesOnMushroomsNeverMatch) {
     covered.settle();
 
     FieldBench bench(threeTomatoes);
-    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // the piece in this cell stays
+    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // a mushroom appears, but the piece in this cell stays
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});

@@ -46,7 +46,7 @@ TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // the snail stays in the last pose of CRAWL
     snail_->play("IDLE");
     run(5);
-    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever
+    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever, so it never reports its end
     snail_->play("IDLE", 1);
     run(1);
     EXPECT_TRUE(told_.ends_with("IDLE "));

@@ -129,7 +129,7 @@ TEST_F(TweensAndTimers, CallbackMayRemoveItsOwnTweenOrTimer) {
 TEST_F(TweensAndTimers, DelayedTweenReadsStartValueAfterDelay) {
     rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(tell("start"));
     steps(6);
-    thing.place = 1e9; // so large that start + (end - start) is not exactly the end
+    thing.place = 1e9; // a start value so large that, because of rounding, start + (end - start) differs from the end value
     EXPECT_EQ(stepsUntil(6), "1start ");
     EXPECT_EQ(thing.place, 0.3);
 }

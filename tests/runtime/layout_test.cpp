@@ -90,7 +90,7 @@ TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
 
     EXPECT_EQ(button.classPath, "ui.clips::SignButton");
     EXPECT_EQ(button.baseClass, "ui.clips::BaseButton");
-    EXPECT_EQ(button.x, 300); // position of the linked drawing's origin
+    EXPECT_EQ(button.x, 300); // the place of the origin of the button's drawing, not of its left edge
     EXPECT_EQ(button.layout->frameLabel(1), "");
     EXPECT_EQ(button.layout->frameLabel(2), "down");
     const LayoutChild& mirrored = notice->children(0).back();
@@ -127,7 +127,7 @@ TEST_F(LayoutTest, ReportsLineOfBrokenElement) {
         <image inkscape:label="b" href="Broken.svg"/>
         <rect inkscape:label="c" width="5" height="5"/>)");
     ASSERT_TRUE(half);
-    EXPECT_EQ(half->children(0).size(), 1U); // only the valid child
+    EXPECT_EQ(half->children(0).size(), 1U); // the first two elements are invalid, so only the third becomes a child
     EXPECT_NE(log_.find("Broken.svg:3"), std::string::npos) << log_;
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     EXPECT_FALSE(loadLayout("../Broken"));

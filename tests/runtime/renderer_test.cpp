@@ -344,7 +344,8 @@ TEST_F(Rendering, PartialRedrawMatchesFullRedraw) {
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
-        const auto one = crowd->add(make<Sprite>()); // gets two pictures; masks on a group need an intermediate texture
+        // Each object is a group of two pictures, because only a mask on a group needs an intermediate texture.
+        const auto one = crowd->add(make<Sprite>());
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
         if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));
         if (chance.below(4) == 0) one->setClip(Rect{5, 2, 20, 12});

@@ -60,7 +60,7 @@ TEST(Value, LongRecordKeepsOrderAndFindsKeys) {
     EXPECT_EQ(record.members().back().first, "998");
 }
 
-TEST(Json, KeepsOrderAndLastDuplicateKey) {
+TEST(Json, LastValueOfADuplicateKeyIsKept) {
     const auto value = json::parse(R"({"z": 1, "a": [true, null, -0.5, "\u0451\ud83c\udf45"], "z": 3000000000})");
     ASSERT_TRUE(value);
     EXPECT_EQ(json::write(*value), R"({"z":3000000000,"a":[true,null,-0.5,"ё🍅"]})");
@@ -103,7 +103,7 @@ TEST(Utf8, SortsByUtf16CodeUnits) {
     EXPECT_EQ(texts, (std::vector<std::string>{"", "a", "ab", "б", "🍄", "🍅", "～"}));
 }
 
-TEST(Utf8, TreatsMultibyteCharactersAsOne) {
+TEST(Utf8, TreatsMultibyteCharacterAsOneCharacter) {
     EXPECT_EQ(utf8::upper("Ёжик, straße, żółw"), "ЁЖИК, STRAßE, ŻÓŁW");
     EXPECT_EQ(utf8::lower("ЁЖИК ÀÉ"), "ёжик àé");
     EXPECT_EQ(utf8::substring("Привет", 1, 2), "ри");
@@ -125,7 +125,7 @@ TEST(Xml, ErrorsContainTheLineNumber) {
     EXPECT_EQ(root->text, "text");
 }
 
-TEST(Random, VisualEffectsDoNotChangeGameRandomness) {
+TEST(Random, VisualEffectsDoNotChangeTheGamesRandomNumbers) {
     const auto game = [](int sights) {
         seedRandom(7);
         std::vector<int> drawn;

@@ -240,7 +240,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         }
         EXPECT_EQ(wrong, 0) << samples;
 
-        stage().resize(30, 40); // now the window is larger than the frame, as if the player had just enlarged it
+        stage().resize(30, 40); // now the frame is smaller than the window, as if the player had just enlarged the window
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());

@@ -35,7 +35,7 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
 
-TEST_F(GameTest, ResultsListTargetsInCounterOrder) {
+TEST_F(GameTest, TargetsInResultsKeepTheOrderOfTheCounters) {
     start();
     const auto targets =
         QuestConditionsStat::getConditionsDataList(parsed(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
