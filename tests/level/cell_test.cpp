@@ -66,6 +66,6 @@ TEST(PieceCodes, ContainPieceTypeAndSubtype) {
     for (const auto& [type, subtype, prime, subtypeBack] : table) {
         EXPECT_EQ(BallPrimeType::fromComplex(type, subtype).prime, prime);
         EXPECT_EQ(BallPrimeType::fromPrime(prime).type, type);
-        EXPECT_EQ(BallPrimeType::fromPrime(prime).subtype, subtypeBack) << prime;
+        EXPECT_EQ(BallPrimeType::fromPrime(prime).subtype, subtypeBack) << "piece code " << prime;
     }
 }

@@ -78,8 +78,7 @@ TEST_F(Gravity, IngredientsLeaveAtTheBottomOrAtTheirGate) {
         bench.field().lockField();
         bench.field().fullDown();
         bench.settle();
-        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << "pepperbox in column " << column << ", gates:\n"
-                                                                        << keys;
+        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << "column " << column << ", gates:\n" << keys;
     }
 }
 

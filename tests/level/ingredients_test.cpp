@@ -103,7 +103,7 @@ TEST_F(Ingredients, CollectedPepperboxCountsOnce) {
         bench.cell(2, 3).collectElement();
         pepperbox.finishFalling();
         bench.run(3);
-        EXPECT_EQ(bench.count("8"), 1) << ownFlightFirst;
+        EXPECT_EQ(bench.count("8"), 1) << (ownFlightFirst ? "the pepperbox falls out first" : "the pepperbox is collected first");
         EXPECT_FALSE(bench.field().isAnythingUnderWay());
     }
 }

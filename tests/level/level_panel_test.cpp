@@ -266,7 +266,7 @@ TEST_F(LevelPanelTest, MatchSoundGetsHigherDuringACascade) {
         driver.run(0.1); // needed because the game plays the same sound only once per step
         rt::sound().played();
         FloatingWordsLayer::combo(step);
-        EXPECT_EQ(rt::sound().played(), expected) << step;
+        EXPECT_EQ(rt::sound().played(), expected) << "match " << step << " of the move";
     }
 }
 

@@ -32,7 +32,7 @@ TEST_F(LevelDecorations, OnlyOnePraiseWordIsShownAtATime) {
     for (const auto& [step, word] :
          {std::pair{3, "marvelous"}, {4, ""}, {5, "excellent"}, {7, "perfect"}, {20, "marvelous"}, {30, "perfect"}, {33, ""}}) {
         PraiseManager::getInstance().praiseUpline(step);
-        EXPECT_EQ(praise(), word) << step;
+        EXPECT_EQ(praise(), word) << "match " << step << " of the move";
         driver.run(2);
     }
     PraiseManager::getInstance().praiseSuperElement(BallSubtype::SUPERBOMB_TOMATO);

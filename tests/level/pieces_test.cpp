@@ -26,11 +26,11 @@ TEST_F(Pieces, BecomeSpecialPiecesOfTheSameVegetable) {
         rt::Owner listener;
         BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
         bench.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
-        EXPECT_EQ(bench.type(3, 3), type) << piece;
-        EXPECT_EQ(bench.subtype(3, 3), subtype) << piece;
+        EXPECT_EQ(bench.type(3, 3), type) << "piece code " << piece;
+        EXPECT_EQ(bench.subtype(3, 3), subtype) << "piece code " << piece;
         EXPECT_EQ(reports, 0);
         bench.run(0.5);
-        EXPECT_EQ(reports, 1) << piece;
+        EXPECT_EQ(reports, 1) << "piece code " << piece;
     }
 }
 

@@ -260,7 +260,7 @@ TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     bench.settle();
     bench.run(0.1);
     for (const auto& [column, row] : {std::pair{6, 6}, {5, 7}, {7, 7}})
-        EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
+        EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << "column " << column;
 }
 
 TEST_F(Turn, HintStillAppearsAfterASwapWithoutAMatch) {

@@ -251,7 +251,7 @@ TEST_F(TouchInput, PinchCancelsTap) {
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});
         takeHeard();
         stage().touch(1, TouchPhase::Ended, {50, 50}); // only the other finger has moved
-        EXPECT_EQ(takeHeard(), told) << way;
+        EXPECT_EQ(takeHeard(), told) << "the other finger has moved by " << way << " pixels";
         stage().touch(2, TouchPhase::Ended, {150 + way, 50});
     }
 }

@@ -210,7 +210,7 @@ TEST_F(StoresTest, DamagedStoreDoesNotAffectOthers) {
             stores().open("save");
             _exit(1);
         };
-        EXPECT_EXIT(dieInTheRescue(), testing::ExitedWithCode(0), "") << steps;
+        EXPECT_EXIT(dieInTheRescue(), testing::ExitedWithCode(0), "") << "killed after " << steps << " steps";
     }
     for (const char* name : {"a save", "save"}) EXPECT_EQ(stores().open(name)["level"], 40) << name;
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
@@ -251,7 +251,7 @@ TEST_F(StoresTest, DatabaseLogIsReusedOnFullDisk) {
     stores().open("save");
     {
         const FullDisk disk(rlim_t(storage().size("stores.db-wal")));
-        for (int level = 1; level < 10; ++level) EXPECT_TRUE(play(level)) << level;
+        for (int level = 1; level < 10; ++level) EXPECT_TRUE(play(level)) << "level " << level;
     }
     closeStores();
     EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');

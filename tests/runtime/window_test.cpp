@@ -238,13 +238,13 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
                 wrong += seen != motley.pixels()[y * options.width + x];
             }
         }
-        EXPECT_EQ(wrong, 0) << samples;
+        EXPECT_EQ(wrong, 0) << "samples per pixel: " << samples;
 
         stage().resize(30, 40); // now the frame is smaller than the window, as if the player had just enlarged the window
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
-        EXPECT_EQ(row[0] & 0xff00ff00, motley.pixels()[39 * options.width + 29] & 0xff00ff00) << samples;
+        EXPECT_EQ(row[0] & 0xff00ff00, motley.pixels()[39 * options.width + 29] & 0xff00ff00) << "samples per pixel: " << samples;
     }
 }
 

@@ -88,8 +88,8 @@ TEST_F(TopFriendsList, StaysShownOrHiddenWhenConnectionChanges) {
         for (int turn = 0; turn < 3; ++turn) {
             const rt::Point middle = window.convert(window.Dialog::dialogBounds().centre(), rt::stage());
             const rt::Point aside = middle - rt::Point{Dim::W / 2.0, Dim::H / 2.0};
-            EXPECT_EQ(driver.find("topFriends") != nullptr, online) << turn;
-            EXPECT_EQ(aside.length() > 100, online) << turn;
+            EXPECT_EQ(driver.find("topFriends") != nullptr, online) << "after " << turn << " rotations of the screen";
+            EXPECT_EQ(aside.length() > 100, online) << "after " << turn << " rotations of the screen";
             if (turn == 0) setOnline(!online);
             driver.resize(Dim::H, Dim::W);
             driver.run(1);

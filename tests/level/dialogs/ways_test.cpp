@@ -780,7 +780,7 @@ TEST_F(LevelDialogs, FiveHeartsRepresentEightLives) {
         setLives(lives);
         driver.run(1);
         for (int heart = 1; heart <= 5; ++heart)
-            EXPECT_EQ(window.getChild("life" + std::to_string(heart)).visible(), heart <= hearts) << lives;
+            EXPECT_EQ(window.getChild("life" + std::to_string(heart)).visible(), heart <= hearts) << "lives: " << lives;
     }
 }
 
