@@ -147,7 +147,7 @@ TEST_F(MinesweeperLobby, FailedGameStartShowsAnErrorAndAllowsRetry) {
         else
             world.set({world::Condition::Silent}, "game");
         press("play_btn", *answer ? 0.5 : 8);
-        EXPECT_TRUE(shows("No network connection")) << answer;
+        EXPECT_TRUE(shows("No network connection")) << "this response should cause an error message: " << answer;
         driver.run(4);
     }
     world.set({}, "game");
@@ -163,7 +163,7 @@ TEST_F(MinesweeperLobby, FreeGamesRefillUntilTheTournamentEnds) {
     for (const auto& [seconds, wait] : {std::pair{3602, "1:00:01"}, {99'998'090, "1157 d 9 h"}}) {
         MinerManager::timeBeforeNextGame = seconds;
         driver.run(1);
-        EXPECT_TRUE(shows(wait)) << textOf("text_cherry_explosion");
+        EXPECT_TRUE(shows(wait)) << "the lobby should show " << wait << ", but it shows " << textOf("text_cherry_explosion");
     }
     world.answer("miner_up", R"({"miner_up": {"statistic": {"free_games": 4, "end_time": 5}}})");
     MinerManager::timeBeforeNextGame = 1;
@@ -213,17 +213,17 @@ TEST_F(MinesweeperLobby, PrizeWaitsUntilTheCurrentGameEnds) {
 }
 
 TEST_F(MinesweeperLobby, PrizeIsShownOnlyOnTheMap) {
-    const auto tell = [] {
+    const auto announcePrize = [] {
         MinerManager::instance().setData(
             *rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
     };
     toMapAs();
     toLobby();
     for (const bool behindTheLobby : {true, false}) {
-        if (behindTheLobby) tell();
+        if (behindTheLobby) announcePrize();
         driver.run(1);
         play(knownMines);
-        if (!behindTheLobby) tell();
+        if (!behindTheLobby) announcePrize();
         driver.run(3);
         EXPECT_EQ(windows(), "");
         MinesweeperManager::closeGame();
@@ -249,8 +249,8 @@ TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
     press("close_button", 0.8);
     press("mines_btn", 5); // during these 5 seconds, the marker on the map walks to the next level
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
-    for (const char* const news : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
-        ASSERT_EQ(windows(), news);
+    for (const char* const dialog : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
+        ASSERT_EQ(windows(), dialog);
         press("close_button", 3);
     }
     ASSERT_EQ(windows(), "MinerDialog");

@@ -149,7 +149,8 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
         FieldBench bench(level);
         if (isWorm) bench.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
-        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0))) << "the magic wand should hit the piece for: " << counted;
+        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0)))
+            << "the player should be able to use the magic wand for: " << counted;
         bench.settle();
         bench.run(2);
         quests().sendQueueAfterWin(true);

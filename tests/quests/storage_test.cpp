@@ -55,9 +55,9 @@ TEST_F(QuestStorage, MergingWithServerKeepsAllProgress) {
     const std::string merged = "8:active 12 9:active 14 10:reward 1 11:active 2 12:active 2 13:new 0 passed 3 4 5";
     EXPECT_EQ(standing(), merged);
 
-    for (const char* const nothing : {R"("{broken")", R"("")", "false", "[]", "{}", R"({"activeQuests": 7})"}) {
-        answer(json(nothing));
-        EXPECT_EQ(standing(), merged) << "this quest data from the server should change nothing: " << nothing;
+    for (const char* const invalidData : {R"("{broken")", R"("")", "false", "[]", "{}", R"({"activeQuests": 7})"}) {
+        answer(json(invalidData));
+        EXPECT_EQ(standing(), merged) << "this quest data from the server should be ignored: " << invalidData;
     }
 }
 
@@ -72,9 +72,9 @@ TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
     Connection::replaceSave(other);
     quests().localStorage()->sync();
     EXPECT_EQ(standing(), "8:new 0 passed 4");
-    for (const char* const refused :
+    for (const char* const invalidMessage :
          {R"({"a": "s", "id": 4})", R"({"a": "rc", "id": 9})", R"({"a": "u", "et": "stars", "c": 1})"})
-        quests().localStorage()->saveProgress(json(refused));
+        quests().localStorage()->saveProgress(json(invalidMessage));
     quests().localStorage()->saveProgress(json(R"({"a": "b", "id": 8})"));
     EXPECT_EQ(standing(), "passed 4 8");
 }

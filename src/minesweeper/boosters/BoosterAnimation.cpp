@@ -31,8 +31,8 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// Shows stars and a flare when the magic wand hits a cell. They are children of the scene. As children of this animation, they
-// would disappear together with the magic wand.
+// Shows stars and a flare when the magic wand hits a cell. They are added to the scene. If they were added to the
+// BoosterAnimation, they would disappear together with the magic wand.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
