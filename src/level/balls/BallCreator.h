@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Returns a new piece without image and position. The piece gets both when the field displays it.
+    // Creates a piece from its code, see PieceCode. The piece has no position yet. It draws its image when it is added to the
+    // stage.
     static BallPtr createBall(int prime);
 };
 

@@ -20,7 +20,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dA
 constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugRate = 18;
 
-// The types whose texture name differs from their name in PieceCode.
+// Texture names of the pieces that have a different name in PieceCode.
 struct TypeName {
     int type;
     const char* name;
@@ -35,10 +35,10 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// Pieces with an animated idle image. The animation is either a loop or a transformation that is shown once.
+// The idle animation of a piece. Pieces without a ClipRule have a still picture, except for bugs.
 struct ClipRule {
     int type;
-    const char* more; // the frames' names begin with the type's name, followed by this text
+    const char* more; // the names of the frames begin with the texture name of the type, followed by this text
     double rate;
     bool loop;
 };
@@ -137,7 +137,7 @@ void BallImage::stopMcCurrent() {
         clip->removeFromParent();
     }
     if (idle_) {
-        addAt(idle_, 0); // below the flame of a cherry bomb
+        addAt(idle_, 0); // index 0: behind the flame of a cherry bomb
         idle_->setVisible(true);
     }
     mcCurrent_ = idle_;
@@ -180,7 +180,7 @@ void BallImage::showCrack(int type, int subtype, int state) {
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
     if (frames.empty() && !loop) Log::e("[BallImage] the clip has no frames: bug", type_);
-    if (idle_) idle_->setVisible(false); // otherwise the bug's closed shell would be visible behind its open shell
+    if (idle_) idle_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
     if (place) place->dispose();
     place = add(clipOf(std::move(frames), bugRate, loop));
     inscribe(*place);
@@ -200,7 +200,7 @@ void BallImage::onTransformBugComplete() {
 
 void BallImage::destroy() {
     for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
-        if (clip) clip->dispose(); // the clip may have been removed from this sprite, so that dispose() below does not reach it
+        if (clip) clip->dispose(); // a clip that was removed from this sprite is not disposed together with the sprite
     if (idle_) idle_->dispose();
     dispose();
 }

@@ -48,7 +48,7 @@ private:
     bool start_;
     rt::Weak<BaseBall> owner_;
     std::shared_ptr<rt::DisplayObject> idle_;
-    // Clips of a bug: flying, unfolding its wings, folding its wings.
+    // The clips in which a bug flies, unfolds its wings and folds its wings, in this order.
     std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_, transformClip_;
 };
 

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// The texture names of pieces. For an animated piece, each constant is the beginning of the names of all frames.
+// Texture names of pieces. If a piece is animated, the names of all its frames begin with the constant.
 struct BallTextureName {
     static constexpr const char* WORM_1 = "worm_1_idle";
     static constexpr const char* WORM_2 = "transform_1";

@@ -38,8 +38,8 @@ public:
     // -- Kind
     int type = 0; // a BallType
     int getSubType() const { return subtype_; }
-    void setSubType(int subtype) { subtype_ = subtype; }       // does not change the image; doTransform() does
-    virtual int getSuperPowerType() const { return subtype_; } // kind of the power that a special piece fires
+    void setSubType(int subtype) { subtype_ = subtype; }       // does not change the image; use doTransform() for that
+    virtual int getSuperPowerType() const { return subtype_; } // determines what happens when the piece is activated
     bool canBeActivated() const;
     virtual bool isIngredient() const { return false; }
     virtual bool isPepperbox() const { return false; }
@@ -56,13 +56,13 @@ public:
     bool isBox() const { return BallType::isBoxType(type); }
     bool isBug() const { return subtype_ == BUG_BALL; }
     bool isMiniBasket() const { return type == BallType::MINI_BASKET; }
-    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // true for the pieces in all cells of a cauldron
-    virtual bool isPizza() const { return type == BallType::PIZZA; }       // true for the pieces in all cells of a pizza
+    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // also true for each StorageBallPart of a cauldron
+    virtual bool isPizza() const { return type == BallType::PIZZA; }       // also true for each StorageBallPart of a pizza
     bool isSnail() const { return type == BallType::SNAIL; }
     bool isGoo() const { return type == BallType::GOO; }
     bool isSuper() const; // true for super vegetables, L bombs and T bombs
     bool isMatchable() const;
-    bool wearsAway() const;                     // true if matches in neighbouring cells damage the piece
+    bool wearsAway() const;                     // true for snails and goo: matches in neighbouring cells damage them
     virtual int hitPoints() const { return 1; } // only if wearsAway() is true: number of hits until the piece is removed
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
@@ -76,7 +76,7 @@ public:
     void correctPosition();
 
     // -- Actions
-    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete at the end of the action.
+    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete as soon as the turn can continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
     virtual void collect(int delay = 0); // milliseconds
@@ -90,13 +90,13 @@ public:
     virtual void upgradeFast() { upgrade(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
-    void hideIngridentOnBottom(); // only sends the BubbleActionComplete of a COLLECT action
+    void hideIngridentOnBottom(); // hides nothing: only reports the end of a COLLECT action
 
     // -- Appearance
     // Creates and shows a new image of the piece. Returns null for pieces that draw themselves.
     virtual std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT);
     std::shared_ptr<BallImage> currentImage;
-    int currentState = BallType::DEFAULT_STATE_BALL; // crack state of a box
+    int currentState = BallType::DEFAULT_STATE_BALL; // used only by boxes: 1 plus the number of cracks
     void makeBoring();
     void addContusion();
     void showHint();
@@ -104,8 +104,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 plus its extra value. One part of the extra value, extraValue(), is temporary: the piece
-    // loses this part if it does not belong to the first match of the next move.
+    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: if a piece does not belong to the
+    // first match of the next move, its extraValue() becomes 0.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }
@@ -114,7 +114,7 @@ public:
 
     // -- Set by effects and boosters
     double collectDelay = 0;           // milliseconds until the collected piece starts to fly or shrink
-    bool affectedBySuperPower = false; // true if a running effect has already chosen this piece
+    bool affectedBySuperPower = false; // true if a match or an effect has already chosen this piece
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 
@@ -132,7 +132,7 @@ protected:
     virtual void shake(); // shakes the piece once, as a hint
     void stopShaking();
 
-    rt::PicturePtr shadow_; // the lowest child; some kinds of pieces remove it
+    rt::PicturePtr shadow_; // drawn behind the image; null for storages
     rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionComplete
 
 private:

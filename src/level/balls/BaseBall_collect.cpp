@@ -85,8 +85,7 @@ void BaseBall::remove() {
     dispose();
 }
 
-// On timed levels, the player also gets the extra value of a piece as extra seconds: a copy of the badge that shows the extra
-// value flies to the clock.
+// Adds the extra value of the piece to the remaining seconds of a timed level. A copy of the piece's badge flies to the clock.
 void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();

@@ -27,7 +27,9 @@ constexpr double shadowScale = 0.5, shadowInside = 0.8;
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
-constexpr int longestShakeDelay = 300; // milliseconds; random, so that the pieces of a hint do not shake at the same time
+// Before a piece repeats its shake, it waits for a random time of up to this many milliseconds. So the pieces of a hint do not
+// all shake at the same time.
+constexpr int longestShakeDelay = 300;
 
 constexpr double growSeconds = 0.3, grown = 1.2;
 constexpr rt::Point badgeAt{15, 15};
@@ -73,8 +75,8 @@ void BaseBall::addAura(const Aura& aura) {
     backAura_ = loopAt(effects.frames(aura.back), aura.backRate, aura.backScale, {half, half});
     frontAura_ = loopAt(effects.frames(aura.front), aura.frontRate, aura.frontScale, {half, half});
     const bool drawn = currentImage && currentImage->parent() == this;
-    if (frontAura_) addAt(frontAura_, drawn ? indexOf(*currentImage) + 1 : childCount()); // below the badge
-    if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // below the shadow
+    if (frontAura_) addAt(frontAura_, drawn ? indexOf(*currentImage) + 1 : childCount()); // behind the badge
+    if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // behind the shadow
 }
 
 void BaseBall::cleanAura() {
@@ -168,8 +170,8 @@ void BaseBall::animateExtraValueGrow() {
 }
 
 // -- Flash
-// Shown when a piece is collected in a match of four or eaten by a snail. The flash is not a child of the piece, so it stays
-// visible after the piece was disposed.
+// A flash appears when a piece is collected in a match of four or eaten by a snail. The flash is not a child of the piece, so it
+// stays visible after the piece was disposed.
 
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;

@@ -16,7 +16,7 @@ constexpr double textSize = 20, textBox = 30, textX = 10;
 
 } // namespace
 
-// The leaf and the digits are in the same atlas as the pieces, so they can be drawn in the same draw call.
+// The badge uses textures from the atlas of the pieces, so that badges and pieces can be drawn in one draw call.
 void ExtraValueCounter::created() {
     setTouchable(false);
     const auto leaf = add(rt::make<rt::Picture>(pictures.one("leaf")));

@@ -48,8 +48,8 @@ private:
     bool canFall(int column, int row) { return at(column, row).isEnabledForMove() && !acted(column, row); }
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Returns the row where a piece lands in this step if it falls into `row` from above; `nowhere`: the way is blocked. A piece
-    // falls through closed cells and clouds. In the next step, the piece may fall further.
+    // A piece falls into `row` from above. Returns the row where the piece is at the end of this step, or `nowhere` if the way is
+    // blocked. Pieces fall through closed cells and clouds.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -188,7 +188,7 @@ private:
     BubbleField& field_;
     std::vector<BubbleCell> cells_; // row by row
     std::array<bool, size * size> acted_{};
-    std::vector<BubblePosition> falling_; // the cells of all pieces that have fallen and not bounced yet
+    std::vector<BubblePosition> falling_; // the cells of all pieces that have fallen but have not bounced yet
     BubbleActionsPack frame_;
 };
 

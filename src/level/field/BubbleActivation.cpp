@@ -43,8 +43,8 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns the action for a piece that is hit by the power of a special piece of this kind. Returns null for the super pumpkin,
-// because its animation raises the extra value of the pieces.
+// Returns the action for a piece that is hit by a special piece, flask or box of this kind. Returns null for the super pumpkin,
+// because SuperPumpkinAnimation raises the extra value of the pieces.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
@@ -73,7 +73,7 @@ void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.timeout = chainLevel;
 }
 
-// Applies the power of one special piece to each cell that the power reaches.
+// Applies the effect of one special piece, flask or box to the affected cells.
 class Power {
 public:
     Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
@@ -88,7 +88,7 @@ public:
         if (cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud()) {
             if (isPumpkin()) return;
             if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER) push<BubbleActionUpgradeCellVO>(cell);
-            if (cell.isLeaves() || cell.isSwamp()) return; // the overlay protects the piece below it
+            if (cell.isLeaves() || cell.isSwamp()) return; // leaves and swamp protect the piece that they cover
         }
         const BallPtr piece = cell.ball();
         if (piece &&

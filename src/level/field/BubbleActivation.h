@@ -9,17 +9,18 @@
 namespace hollyfen {
 
 // The action for each cell in one step of a turn, by [row][column]. A cell that has an action is "claimed": other matches and
-// powers skip this cell in the same step. Only the powers of flasks and boxes still affect a claimed cell.
+// special pieces skip this cell in the same step. Only flasks and boxes still affect a claimed cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
 const BubbleActionPtr& claimed(); // an action that only marks a cell as claimed; the action is never played
 
-// If the cell contains a super watermelon, returns an action that turns it into a timer bomb, because a super watermelon is not
-// collected like other pieces. For any other piece, returns `action`.
+// A super watermelon is not collected immediately: it turns into a timer bomb, which explodes in the next step. If the cell
+// contains a super watermelon, this function returns the action that creates the timer bomb. For any other piece, it returns
+// `action`.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Fires the special piece at `position`. Each special piece that is hit fires too, as a chain reaction. Returns the actions for
-// all cells that are affected. `chainLevel` is 1 for the first piece and increases by 1 with each link of the chain.
+// Activates the special piece, flask or box at `position`, and all others that are hit in a chain reaction. Returns the actions
+// for the affected cells. `chainLevel` is 1 for the first piece, 2 for the pieces that it activates, and so on.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

@@ -42,7 +42,7 @@ struct State : LevelPart {
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
     std::set<int> blocked; // the cells beside a match that take one hit; each number is row * 8 + column
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // number of actions that the level has started so far
+    int registrations = 0; // number of calls of registerAction() in this level
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -252,8 +252,8 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // A local variable, not a member of State: an action that ends immediately may start the next pack inside this loop, and the
-    // next pack resets the members of State.
+    // Do not store this flag in State. An action that ends immediately may start the next pack inside this loop, and each new
+    // pack resets the flags in State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -264,7 +264,7 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // The end of an action normally starts the next pack. Here no action is running, so start the next pack directly.
+    // Normally, the next pack starts when the last action has ended. If no action has been started, start the next pack now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

@@ -28,7 +28,7 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     return bomb;
 }
 
-// Shows how much the match counts towards the level's targets, as a number over the middle piece of the match.
+// Shows how much the match counts towards the level's targets. The number appears at the middle piece of the match.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
     if (!words) return;

@@ -11,8 +11,8 @@ class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // To find out whether there is any match, it is enough to search for the patterns with the priorities 1 and 0. They are the
-    // two lines of three, and every other pattern contains a line of three.
+    // The patterns with the priorities 1 and 0 are the two lines of three. Every other pattern contains a line of three. So it is
+    // enough to search for these two patterns to find out whether there is any match.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// A shape that counts as a match. The order of `cells` matters: it decides where the special piece and the score appear, and in
-// which order the pieces are collected.
+// A shape that counts as a match. The order of `cells` is the order in which the pieces are collected. The score of the match
+// appears at the middle entry of `cells`.
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {
@@ -18,7 +18,8 @@ struct BubbleCombinationPattern {
     int count;
     std::array<Offset, 5> cells;
     int width, height;
-    Offset transformPoint; // the special piece appears here, unless the player has moved a piece of the match
+    // The cell where the special piece appears. If the player has moved a piece of the match, that piece becomes special instead.
+    Offset transformPoint;
 
     constexpr std::span<const Offset> coordinates() const { return {cells.data(), std::size_t(count)}; }
 };

@@ -83,14 +83,14 @@ public:
     // Clears the temporary extra value of all pieces that are not part of this combination.
     void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
-    Balls getExtraQuestElements(); // vegetables that count towards a target; MegaHarvest may raise their value
+    Balls getExtraQuestElements(); // vegetables that can get an extra value from MegaHarvest
     // Turns a random vegetable of one of these types into a super vegetable. An empty list allows all types.
     void upgradeRandomVegetableToSuper(const std::vector<int>& types = {});
 
     // -- BubbleField_layers.cpp: display layers and the pictures of the cells
     BubbleField& layerBalls() { return *this; }
     rt::Sprite& layerGround() { return *layerGround_; }
-    rt::Sprite& layerTop() { return *layerTop_; }         // a layer above the pieces, at the same position as the field
+    rt::Sprite& layerTop() { return *layerTop_; }         // a layer in front of the pieces, at the same position as the field
     rt::Sprite* cells() { return layerCellsBack_.get(); } // a layer behind the pieces; null until the cells have been drawn
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     // Moves the object to another layer without changing its position on the screen.
@@ -131,7 +131,7 @@ public:
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 
     // -- BubbleField_idle.cpp
-    void startBoringMode(); // from now on, idle pieces fidget from time to time
+    void startBoringMode(); // has no visible effect, see BubbleField_idle.cpp
 
     // -- BubbleField_queries.cpp
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
@@ -177,7 +177,7 @@ public:
     void executeAftermoveMechanics();
     void assurePossibleMoves();   // unlocks the field; if no move is possible, shuffles the pieces first
     bool checkForPossibleMoves(); // true if a move is possible now or after a shuffle
-    // Fires up to `count` special pieces; -1: all. Returns false if there are none.
+    // Lets up to `count` special pieces explode; -1: all special pieces. Returns false if the field contains no special pieces.
     bool explodeBombsOnField(int count = -1);
 
     // -- BubbleField_hazards.cpp: swamp, cherry bombs, bugs
@@ -304,12 +304,12 @@ private:
 
     rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerCellsBack_;
 
-    Balls triggerBalls_; // the two pieces of the last swap; the piece that the player selected is the second
+    Balls triggerBalls_; // the two pieces of the last swap; the piece that the player selected first is the last entry
     std::deque<NamedFunctionVO> actionStack_;
     std::deque<BubbleActionsPack> animData_;
     double speedBonus_ = 0; // makes each step of a fall faster than the previous step
     std::optional<BubbleCombination> lastCombination_;
-    // The pieces in a new order that allows a move. checkForPossibleMoves() has found this order; remix() uses it.
+    // The pieces in a new order that allows a move. checkForPossibleMoves() stores this order, and remix() uses it.
     Balls savedRemixedBalls_;
 };
 

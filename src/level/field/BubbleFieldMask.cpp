@@ -24,8 +24,8 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// In pixels. The origin of `fieldBG` lies this far to the left of the cells and this far above them. `fieldBG` also has an
-// invisible border of this width on each side.
+// Distance in pixels from the left and upper edge of the first cell to the origin of `fieldBG`. On each side, `fieldBG`
+// extends beyond the cells by twice this distance.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
@@ -145,7 +145,7 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
-// Creates the frame that is shown during MegaHarvest: one texture, repeated along all four edges of the screen.
+// Creates the frame that is shown during hero mode (MegaHarvest). One texture is repeated along all four edges of the screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

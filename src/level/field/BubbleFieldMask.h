@@ -5,9 +5,9 @@
 
 namespace hollyfen {
 
-// The background of a level: the blurred picture of the level's location, and the frame that is shown during MegaHarvest. Touches
-// beside the level hit this sprite. This class also creates the tiles under the cells, but BubbleMain displays the tiles. The
-// background is disposed when the level ends.
+// The background of a level: the blurred picture of the level's location, and the frame that is shown during hero mode
+// (MegaHarvest). This class also creates the tiles behind the cells, but the tiles are a child of BubbleMain. The background is
+// disposed when the level ends.
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
@@ -15,8 +15,8 @@ public:
     static rt::SpritePtr returnFieldImage(); // `fieldBG` of the current level
     // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
     static std::string backdropOf(int level);
-    rt::SpritePtr fieldBG;     // the tiles under the cells; the level is scaled so that the tiles fit the screen
-    rt::SpritePtr fieldMH_img; // the frame for MegaHarvest; hidden until GamePanel shows it
+    rt::SpritePtr fieldBG;     // the tiles behind the cells; Display scales the level so that the tiles fit the screen
+    rt::SpritePtr fieldMH_img; // the frame for hero mode (MegaHarvest); hidden until GamePanel shows the frame
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed
     void destructor();

@@ -19,8 +19,8 @@ namespace hollyfen {
 
 namespace {
 
-// explodeBombsOnField() waits this many milliseconds before the special pieces fire, so that the player can see the last match
-// first.
+// explodeBombsOnField() waits this many milliseconds before the special pieces explode, so that the player can see the last
+// match.
 constexpr int bombSweepDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
@@ -123,8 +123,8 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// Between two moves, MegaHarvest only acts in the mode that adds extra values. The mode that plants bombs starts after the
-// level's targets are met.
+// Between two moves, MegaHarvest only acts in the mode that adds extra values. In its other mode, MegaHarvest creates bombs when
+// the level's targets are met.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
@@ -172,8 +172,8 @@ bool BubbleField::explodeBombsOnField(int count) {
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
     if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
-    // The field may still be open if the time has just run out. Lock the field, so that the player cannot swap pieces before the
-    // bombs fire.
+    // If the time has just run out, the field may still be unlocked. Lock the field, so that the player cannot swap pieces before
+    // the special pieces explode.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
     rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });

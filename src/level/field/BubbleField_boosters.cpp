@@ -27,15 +27,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int handRefillDelay = 350; // milliseconds that the second piece needs to move to its new cell
+constexpr int handRefillDelay = 350; // milliseconds until the second piece has moved to its new cell
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Returns true if the cell contains the field's last frog or spider, and the level's targets need more reeds or webs than the
-// field has now. This frog or spider must not be removed, because it creates the missing reeds or webs.
+// Returns true if the cell contains the field's last frog or spider, and the level's targets need more swamp or webs than the
+// field has now. The player must not remove this frog or spider, because it creates the missing swamp or webs.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;
@@ -43,7 +43,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// Each of these four functions returns true if the booster in the function's name cannot be used on the cell.
+// Each of the next four functions returns true if the booster in the function's name cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -125,7 +125,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
     if (HelperHF::onScreen) HelperHF::animateHide();
     lockField();
-    GamePanel::useBoosterComplete(); // takes the booster from the player; its effect follows at the end of its animation
+    GamePanel::useBoosterComplete(); // takes the booster from the player; the booster's animation is still running
     return true;
 }
 
@@ -162,7 +162,7 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
     } else if (cell.ball()) {
         pickPiece(cell, cell.ball());
     } else {
-        fullDown(); // the piece has disappeared during the booster's animation, but the field must be unlocked in any case
+        fullDown(); // the piece has disappeared during the booster's animation; fullDown() unlocks the field again
     }
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }

@@ -29,7 +29,8 @@ constexpr int startAttempts = 50;
 // accepted, because in some cells every vegetable completes a line.
 constexpr int redraws = 100;
 
-// Returns true if the piece matches pieces of this kind. Bombs and bugs match like the vegetable that they are made of.
+// Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
+// type.
 bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
@@ -51,7 +52,8 @@ void BubbleField::generatePermutation() {
         ++generatePermutationTry_;
         possible = generateNewPermutation();
     }
-    // If no attempt allows a move, the last one is used: assurePossibleMoves() shuffles its pieces when the level starts.
+    // If no attempt has led to a field with a possible move, keep the last field. assurePossibleMoves() shuffles its pieces when
+    // the level starts.
     if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
     finalizeStart();
 }
@@ -209,7 +211,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // below the overlays: pieces fall behind clouds
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // behind the overlays, because pieces fall behind clouds
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
@@ -225,7 +227,7 @@ void BubbleField::displayBall(BubbleCell& cell) {
     if (cell.ball() && !cell.ball()->parent()) add(cell.ball());
 }
 
-void BubbleField::displayBallsOnField() { // lower rows are drawn over upper rows
+void BubbleField::displayBallsOnField() { // lower rows are drawn in front of upper rows
     for (const auto& row : fieldCells_)
         for (BubbleCell* cell : row) displayBall(*cell);
 }
@@ -245,8 +247,8 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Plays the queued sounds once per frame. At the start of the level, the field moves down into the screen. Until it is visible,
-// the sounds stay in the queue.
+// Plays the queued sounds once per frame. At the start of the level, the field moves down into the screen. The sounds stay in the
+// queue until the field is visible.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }

@@ -45,7 +45,9 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 } // namespace
 
-// -- Swamp. After a move, swamp grows in one cell beside a swamp generator, and then in one cell beside an older swamp cell.
+// -- Swamp
+// After a move that has not removed any swamp, one cell beside a frog (a swamp generator) becomes a swamp, and then one cell
+// beside an older swamp.
 
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
@@ -72,8 +74,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
-    // If the cell's piece is a new chrysalis, it is still on the top layer, where it would cover the swamp. Move the piece back
-    // to the layer of the other pieces.
+    // Move the piece back to the layer of the other pieces. A new chrysalis is still in the top layer, where it would hide the
+    // swamp.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);

@@ -3,7 +3,7 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-// Lets idle pieces fidget from time to time.
+// Sets the animation of random idle pieces to "boring". The player sees no difference, because this animation has no images.
 namespace hollyfen {
 
 namespace {

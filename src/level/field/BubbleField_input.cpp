@@ -38,8 +38,8 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// After the time has run out, the field no longer waits for the player to pour a jug, because the level may already be firing the
-// remaining special pieces.
+// After the time has run out, the field no longer waits for the player to pour a jug, because the remaining special pieces may
+// already be exploding.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return takesPresses() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -52,8 +52,8 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
-    // On a timed level, any touch starts the countdown, even if the field then ignores the touch. Only a touch during the
-    // tutorial does not.
+    // On a timed level, any touch of a piece starts the countdown, even if the field then ignores the touch. During the tutorial,
+    // touches do not start the countdown.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !takesPresses()) return;
     if (HelperHF::onScreen) {
@@ -71,7 +71,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     BaseBall* target = &ball;
     if (swiped) {
-        // If the field was locked when the player pressed the piece, the press did not select the piece.
+        // The piece may not be selected yet, because the field may have been locked when the player pressed the piece.
         if (selectedBall.get() != &ball) select(ball);
         const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;

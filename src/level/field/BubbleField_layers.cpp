@@ -20,7 +20,7 @@ namespace {
 constexpr const char* foregroundName = "spCellsForeground";
 constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 
-constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and first alpha when the next stage of the glass fades in
+constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and initial alpha when the next stage of the glass fades in
 constexpr double meltSeconds = 0.7;
 
 constexpr rt::Point trayAt{-17, -27}; // position of the tray, relative to the cell's top left corner
@@ -46,7 +46,7 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     drift->setPivot(drift->localBounds().width / 2, 0);
     drift->setScale(atlasScale);
     drift->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
-    if (old) toTop(*old); // the old snow melts on top of the new snow
+    if (old) toTop(*old); // the old snow melts in front of the new snow
 }
 
 } // namespace
@@ -60,7 +60,7 @@ void BubbleField::createLayers() {
 
 void BubbleField::placeLayers() {
     off(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
-    // Insert the ground layer below the level's BubbleBackground, which lies directly under the field.
+    // Insert the ground layer behind the level's BubbleBackground, which lies directly behind the field.
     parent()->addAt(layerGround_, std::max(0, parent()->indexOf(*this) - 1));
     for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_}) parent()->add(layer);
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
@@ -150,7 +150,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const auto view = rt::make<BubbleCellBackground>(code);
     view->setName(nameOf(cell));
     view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-    layer.addAt(view, animate ? 0 : layer.childCount()); // index 0: below the old picture, which is still disappearing
+    layer.addAt(view, animate ? 0 : layer.childCount()); // index 0: behind the old picture, which is still disappearing
 }
 
 void BubbleField::drawCellSnowView(BubbleCell& cell) {
@@ -162,7 +162,7 @@ void BubbleField::drawCellSnowView(BubbleCell& cell) {
     drawSnow(*layerCellsBack_, cell, "back");
 }
 
-// Draws a tray under a cell where ingredients leave the field.
+// Draws a tray at a cell where ingredients leave the field.
 void BubbleField::addKeyCellIcon(int column, int row) {
     const auto tray =
         layerKeyCells_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "keyCollectIngredients")));

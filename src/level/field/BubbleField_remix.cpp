@@ -12,8 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() needs an order of the pieces that contains no match but allows a move. It gives up after `triesWithoutMove` orders
-// without a match and without a possible move, or after `tries` orders in total: on some fields, every order contains a match.
+// tryToRemix() shuffles the pieces until the field contains no match but allows a move. It stops without a result after `tries`
+// attempts, or earlier if `triesWithoutMove` attempts have led to a field that contains no match and allows no move.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

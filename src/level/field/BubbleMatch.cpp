@@ -43,9 +43,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// `triggerBalls` are the two pieces of a swap, or pieces that must be collected even if they do not match. Returns nullopt for a
-// swap, because its pieces are only collected in a match. Otherwise (`strong` is true, or there is only one piece), returns a
-// combination of all these pieces.
+// If `strong` is true, returns a combination of all pieces in `triggerBalls`, which are then collected even if they do not match.
+// If `strong` is false, `triggerBalls` are the two pieces of a swap. The function then returns nullopt, because these pieces are
+// only collected in a match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -73,7 +73,7 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-// Calls `visit` for each place on the field where the pattern fits, until `visit` returns true.
+// Calls `visit` for each cell where the pattern can start without leaving the field. Stops when `visit` returns true.
 template <class Visit>
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= size - pattern.height; ++y)
@@ -88,8 +88,8 @@ bool anyMatch(const CellGrid& cells) {
     });
 }
 
-// Returns all matches that do not overlap. A larger shape takes precedence over the shorter lines that it contains. If two
-// matches of the same shape overlap, the match that is found first counts.
+// Returns the matches on the field. If two matches overlap, only the match with the higher priority is returned, see
+// BubbleCombinationAlt. If both have the same priority, only the match that is found first is returned.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, size>, size> matched{};
@@ -116,7 +116,7 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns the combinations of one step into actions for BubbleAnimator, and fires the special pieces in these combinations.
+// Turns the combinations of one step into actions for BubbleAnimator, and activates the special pieces in these combinations.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
@@ -179,8 +179,8 @@ public:
     }
 
 private:
-    // Returns the cell where the match creates a special piece; nullopt: it creates none. The piece that the player has moved
-    // becomes the special piece. In a cascade, the pattern defines the cell.
+    // Returns the cell where the match creates a special piece, or nullopt if the match creates no special piece. If the player
+    // has moved a piece of the match, that piece becomes special. Otherwise, the pattern determines the cell.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
@@ -216,7 +216,7 @@ private:
                 const BubbleCell& cell = *cells_[row][column];
                 const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
                 if (!box || !box->needActivate()) continue;
-                toActivate_.push_back(cell.pos()); // the cell may already be in the list, but a box fires only once
+                toActivate_.push_back(cell.pos()); // the cell may already be in the list, but a box opens only once
                 matrix_[row][column] = collectAction(cell.pos());
                 matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 class SuperPowerAnimation;
 
-// Finds matches, decides which special pieces they create, fires special pieces, and passes all actions to BubbleAnimator.
+// Finds matches, creates and activates special pieces, and passes all actions to BubbleAnimator.
 class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
@@ -23,8 +23,8 @@ public:
     // collected even if they do not match.
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
-    // Returns the cells that are affected when a piece of this kind fires at `position`. The result does not contain `position`.
-    // `kind` is the subtype of a special piece, the type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
+    // Returns the cells that are affected when a piece of this kind is activated at `position`. The result does not contain
+    // `position`. `kind` is the subtype of a special piece, the type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
     static std::vector<BubblePosition> getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position);
     static void startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area);
 };

@@ -22,7 +22,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-// The powers of special pieces, flasks, boxes and ripe mushrooms: the cells that each power affects, and its animation.
+// Determines which cells are affected by special pieces, flasks, boxes and ripe mushrooms, and plays the animations of these
+// effects.
 namespace hollyfen {
 
 namespace {
@@ -32,7 +33,7 @@ constexpr int randomTargets = 3; // number of cells that a super pepper or a rip
 constexpr int aubergineDraws = 7;
 
 struct RunningPowers : LevelPart {
-    int count = 0; // number of power animations that are playing; BubbleAnimator is paused until all have ended
+    int count = 0; // number of effect animations that are playing; BubbleAnimator is paused until all have ended
 };
 
 using Area = std::vector<BubblePosition>;

@@ -19,10 +19,10 @@ constexpr int soon = 10; // milliseconds
 struct Delta {
     int dx, dy;
 };
-// Describes a swap of two neighbouring cells, and all places where a line of three through one of the two cells can start.
+// Describes a swap of two neighbouring cells, and all cells where a line of three through one of the swapped cells can start.
 struct SwapDirection {
-    Delta partner;    // from the first cell to the second
-    Delta origins[7]; // relative to the second cell
+    Delta partner;    // distance from the first swapped cell to the second
+    Delta origins[7]; // starts of the possible lines, relative to the second swapped cell
 };
 constexpr SwapDirection directions[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
@@ -122,9 +122,9 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// Tries all swaps in random order until a swap makes a line of three. Returns the cells where these three pieces are now, before
-// the swap. This works because each swap exchanges two pointers in a copy of the grid, and does not move the pieces to other
-// cells.
+// Tries all swaps in random order until a swap creates a line of three. Returns the cells that contain these three pieces now,
+// not the cells of the line. To try a swap, the function only exchanges two pointers in a copy of the grid. The pieces stay in
+// their cells.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells();

@@ -20,8 +20,8 @@ public:
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
     void destructor();
     void startTimer(int delay = 0); // shows the hint after `delay` milliseconds; 0: after ANIMATION_TIMEOUT
-    void showSoon();                // shows the hint now, or as soon as the field opens
-    void showIfDue();               // must be called when the field opens: shows the hint if showSoon() has requested it
+    void showSoon();                // shows the hint as soon as the player can move
+    void showIfDue();               // shows the hint if showSoon() has requested it; must be called when the player can move
     void stopTimer();               // hides the hint and does not show it later
     void finishAnimation();         // hides the hint
     static bool hasCombinations(const CellGrid& cells); // true if the field contains a match
@@ -38,7 +38,7 @@ private:
     Cells cache_;
     std::string cachedHash_;
     rt::TimerId timer_ = 0;
-    bool isDue_ = false; // true if the hint must be shown when the field opens
+    bool isDue_ = false; // true if the hint must be shown as soon as the player can move
 };
 
 } // namespace hollyfen

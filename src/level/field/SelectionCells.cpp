@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    std::shared_ptr<rt::Sprite> layer; // a child of the field, above the back part of the snow and below the pieces
+    std::shared_ptr<rt::Sprite> layer; // a child of the field, drawn in front of the back part of the snow and behind the pieces
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;
     BubbleCell* cell = nullptr;

@@ -76,12 +76,12 @@ BubbleCell* BugBall::cellAbove() const {
 }
 
 void BugBall::beginAction() {
-    stopShaking(); // if a hint ended while the bug flies, the image with the open wings would disappear
+    stopShaking(); // a shake that ended during the flight would replace the image of the flying bug by the idle image
     tracker_ = &BugBallActionManager::inst();
     tracker_->startActionBug(ref());
 }
 
-// The timer belongs to the tracker, not to the bug, because the bug is being disposed when this function is called.
+// The timer belongs to the BugBallActionManager, because the bug is disposed before the timer ends.
 void BugBall::endAction(int delay) {
     BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
@@ -160,7 +160,7 @@ void BugBall::startFlyAttack(double speedFactor) {
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
-    shadow_->setVisible(false); // the shadow would rotate with the bug
+    shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
     lastPlace_ = position();
     const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();

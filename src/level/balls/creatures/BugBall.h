@@ -9,7 +9,7 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable with a bug in it. After every move, the bug climbs one cell. One move after the bug has reached the top of its
+// A vegetable on which a bug sits. After every move, the bug climbs one cell. One move after the bug has reached the top of its
 // column, the bug attacks: it flies to the counter of the remaining moves or time and sets the counter to 0. BugBallActionManager
 // is notified at the start and at the end of each climb and attack, even if the bug is disposed in between.
 class BugBall : public BaseBall {

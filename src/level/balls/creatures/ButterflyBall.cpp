@@ -11,7 +11,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int hatching = 400; // milliseconds; the turn waits, so that the player can see the chrysalis open
+constexpr int hatching = 400; // milliseconds that the turn waits while the chrysalis opens
 constexpr double flyRate = 30;
 
 } // namespace

@@ -7,8 +7,8 @@ namespace hollyfen {
 class CherryBombFire;
 class CherryBombTimer;
 
-// A vegetable with a countdown. After each move, the field reduces the countdown by 1. When the countdown reaches 0, the level
-// ends.
+// A vegetable with a countdown. After each move, the field reduces the countdown by 1. When the countdown reaches 0, the player
+// loses the level, unless the level's targets are met.
 class CherryBombBall : public BaseBall {
 public:
     // Number of cherry bombs that the field has created, minus the bombs that were collected, transformed or eaten by the sand
@@ -25,7 +25,7 @@ public:
     void extinguish();
 
     void explode();                                // plays the explosion; does not affect other cells
-    std::function<void()> explodeCompleteCallback; // called 1000 ms after the explosion
+    std::function<void()> explodeCompleteCallback; // called 1000 ms after the end of the explosion
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     void doTransform(int type, int subtype, bool report = true) override;

@@ -14,7 +14,7 @@ void SandWormHoleBall::created() {
     shadow_->removeFromParent();
 }
 
-// The images of the hole show it at the lower edge of the cell, so the hole is moved up a little.
+// In its images, the hole lies at the lower edge of the cell. This function moves the images up a little.
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())

@@ -50,8 +50,7 @@ void SnailBall::created() {
 
 void SnailBall::init(int hitPoints) {
     sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    // The sticker only uses the colours of the pumpkin. Snails do not collect pumpkins, so a plate replaces the picture of the
-    // pumpkin.
+    // The type PUMPKIN only determines the colour of the number. The plate replaces the picture of the pumpkin.
     sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     sticker_->setPosition(stickerAt.x, stickerAt.y);
     sticker_->setAlpha(stickerAlpha);

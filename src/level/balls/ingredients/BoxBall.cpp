@@ -33,7 +33,7 @@ void BoxBall::update() {
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
 
-// Draws the dust below the pieces. Dust in front of the box would make the box seem to fade, because the dust has the colour of
+// Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade, because the dust has the colour of
 // the ground.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
@@ -47,7 +47,7 @@ void BoxBall::redraw() {
 }
 
 void BoxBall::placeIcon() {
-    add(icon_); // moves the icon to the top
+    add(icon_); // moves the icon in front of the box
     icon_->updataRotatinAndPos(currentState);
 }
 

@@ -22,7 +22,8 @@ struct Place {
     double x, y; // as a fraction of the cell's size
     double degrees;
 };
-constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}}; // by crack state
+// The places of the icon on a box with 0, 1, 2 and 3 cracks.
+constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}};
 
 } // namespace
 

@@ -5,13 +5,13 @@
 namespace hollyfen {
 
 // Base class of pepperboxes, flasks and boxes. An ingredient cannot be matched. It leaves the field at the exit cells of the
-// level, or at the lowest cell of each column if the level has no exit cells. Both collect() and finishFalling() let the
-// ingredient leave the field; only the first of these calls has an effect.
+// level, or at the lowest cell of each column if the level has no exit cells. However often collect() and finishFalling()
+// are called, the ingredient is counted only once.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }
 
-    bool isFallen = false; // true if the ingredient has reached an exit and leaves the field
+    bool isFallen = false; // true if the ingredient has reached an exit
     int getSuperPowerType() const override { return type; }
     bool isIngredient() const override { return true; }
     void collect(int delay = 0) override;

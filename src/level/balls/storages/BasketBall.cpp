@@ -17,7 +17,7 @@ namespace {
 
 constexpr double cell = BaseBall::SIZE;
 
-constexpr const char* STAR_COLORS[] = { // by vegetable
+constexpr const char* STAR_COLORS[] = { // one for each vegetable
     ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
     ParticlesPreset::STARFALL_RED,  ParticlesPreset::STARFALL_MAGENTA, ParticlesPreset::STARFALL_YELLOW};
 constexpr double starChance = 0.05; // probability of a new star in each frame, for each missing kind of vegetable

@@ -21,7 +21,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // moves the label with the number of charges to the right and down, in pixels
+constexpr double chargesOffset = 2; // moves the number of remaining potions to the right and down, in pixels
 constexpr double stickerFade = 0.2;
 
 } // namespace
@@ -144,7 +144,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false; // from now on, the level cannot end before the end of this turn, even if time runs out
+    field.isCauldronJugActive = false; // if the time runs out now, the level ends only after the potion has been used
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
@@ -166,7 +166,7 @@ void CauldronBall::finishUsePhase() {
         cauldron_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
         fadeStickers(1);
-        BubbleMain::getInstance()->checkEndGame(); // unlocks the field unless the level has ended
+        BubbleMain::getInstance()->checkEndGame(); // unlocks the field if the player can continue
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());

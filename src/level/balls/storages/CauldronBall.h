@@ -21,8 +21,8 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    // Returns true if the field has a piece onto which a potion can be poured. If it returns false, do not call beginUsePhase(),
-    // because the player cannot put the jug back.
+    // Returns true if the field has a piece onto which a potion can be poured. If there is no such piece, do not call
+    // beginUsePhase(), because the player cannot put the jug back.
     bool hasCellToPourOn() const;
     // Gives the jug to the player, who then has to pour the potion. The field must already be locked.
     void beginUsePhase();
@@ -48,7 +48,7 @@ private:
     std::shared_ptr<StorageSticker> chargesSticker_;
     std::shared_ptr<SkelCauldron> cauldron_;
     std::shared_ptr<SkelCauldronJug> jug_;
-    std::shared_ptr<CauldronJugCursor> jugCursor_; // a child of BubbleMain, drawn over the field
+    std::shared_ptr<CauldronJugCursor> jugCursor_; // a child of BubbleMain, drawn in front of the field
     std::string potionType_;
     std::shared_ptr<ShakyItemAnimation> wobble_;
 };

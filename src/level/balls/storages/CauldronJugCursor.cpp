@@ -19,7 +19,7 @@ constexpr int pourFrames = 30;
 
 void CauldronJugCursor::created() {
     setTouchable(false);
-    jug_->setMatrix({}); // resets the transformation that the cauldron's bone had set
+    jug_->setMatrix({}); // resets the transformation that the jug had in the cauldron's animation
     PivotPoint::center(*jug_);
     jug_->setPosition(0, 0);
     add(jug_);
@@ -47,8 +47,7 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
 
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // Because of OnClear::Keep, a change of the screen does not cancel this timeout: the field stays locked until `finish` is
-    // called.
+    // The field stays locked until `finish` is called. So use OnClear::Keep: a change of the screen must not cancel this timeout.
     const auto finish = [this] {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
         useCompleteCallback_();

@@ -38,8 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // After the leap, the basket returns to this index among the field's children. Otherwise, it would cover snow and reeds that
-    // appear in its cell later.
+    // After the leap, the basket must return to its old index among the field's children. Otherwise, the basket would hide snow
+    // or swamp that appears later in its cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

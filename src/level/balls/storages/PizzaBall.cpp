@@ -23,7 +23,7 @@ namespace {
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // angle of the first sticker before the pizza has turned
 constexpr double DISTANCE_FROM_CENTER = 46;
-// Before the pizza has turned, the first sticker faces the neighbouring cell with this number. PizzaPattern numbers the cells.
+// Number of the neighbouring cell that the first sticker faces before the pizza has turned, see PizzaPattern.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -50,7 +50,7 @@ void PizzaBall::created() {
     view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // below the stickers, so that the steam does not hide them
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // behind the stickers, so that the steam does not hide them
     view_->add(stickers_);
 }
 
@@ -79,7 +79,7 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
         sticker.setRotation(0);
     }
-    // Upper stickers are drawn last, because each number overlaps the sticker below it.
+    // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
     stickers_->sort([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
@@ -109,7 +109,7 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
     const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
-    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // a matched chrysalis becomes a butterfly
+    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // a matched chrysalis counts as a butterfly
     if (item >= items().size() || items()[item].ballType != offered) return {};
     return item;
 }

@@ -10,8 +10,8 @@ class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector. From now on, each sector accepts pieces from its new neighbouring cell, even while
-    // the animation is still running.
+    // Turns the pizza clockwise by one sector. Each sector accepts pieces from its new neighbouring cell immediately, even before
+    // the animation has ended. Does nothing if any cell of the pizza is frozen.
     void rotate();
     BubbleActionsPack collectStorage() override;
 

@@ -19,7 +19,7 @@ const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
 
 struct Coloring {
     const char* bones[3];    // null if fewer than three bones are used
-    const char* pictures[4]; // by colour
+    const char* pictures[4]; // one for each colour, see CauldronRecipe::colorOf()
     rt::Blend blend = rt::Blend::Normal;
 };
 constexpr Coloring steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};

@@ -48,8 +48,8 @@ protected:
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // Returns the place of an entry of items() from a layout table. The first row of the table is for storages that ask for one
-    // kind of piece, the second row for two kinds, the third row for three kinds.
+    // Looks up a place in a layout table. `item` is an index in items(). The first row of the table is for storages that ask for
+    // one kind of piece, the second row for two kinds, the third row for three kinds.
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];

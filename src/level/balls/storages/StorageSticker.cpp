@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr rt::Color BORDER_COLORS[] = {0x3B82FF, 0x158B01, 0xE16B01, 0xFF2000, 0x5E3383, 0xCC9900}; // by vegetable
+constexpr rt::Color BORDER_COLORS[] = {0x3B82FF, 0x158B01, 0xE16B01, 0xFF2000, 0x5E3383, 0xCC9900}; // one for each vegetable
 constexpr rt::Color otherBorder = 0x158B01;
 
 constexpr double missingIcon = 45;
@@ -49,7 +49,7 @@ void StorageSticker::addNumber() {
     number->setFit(rt::TextFit::Shrink);
     const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
-                        // The outline keeps the number readable on paper and dough.
+                        // The dark outline keeps the number readable on bright backgrounds.
                         {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}});
     number->setPosition(numberAt.x * size_, numberAt.y * size_);
     count_ = number;
