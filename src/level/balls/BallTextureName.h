@@ -9,10 +9,10 @@ struct BallTextureName {
     static constexpr const char* WORM_3 = "transform_2";
     static constexpr const char* SAND_WORM_ATTACK = "sandwormAttack";
     static constexpr const char* SAND_WORM_RETREAT = "sandwormRetreat";
-    static constexpr const char* CHERRY_BOMB = "CherryBomb_"; // followed by the vegetable's type
+    static constexpr const char* CHERRY_BOMB = "CherryBomb_"; // the full name ends with the type of the vegetable
     static constexpr const char* FLASK_RED = "red/potion";
     static constexpr const char* FLASK_GREEN = "green/potion";
-    static constexpr const char* BOX = "box_"; // followed by the crack state
+    static constexpr const char* BOX = "box_"; // the full name ends with the state of the box
 };
 
 } // namespace hollyfen

@@ -86,7 +86,7 @@ public:
 
     // Applies one hit to a snail, or makes the hole of a sand worm one move older. Has no effect on other pieces.
     virtual void upgrade(int delay = 0);
-    // Applies the hit of a special piece, which takes several hit points from a snail instead of one.
+    // Applies the hit of a special piece. A snail then loses several hit points instead of one.
     virtual void upgradeFast() { upgrade(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it

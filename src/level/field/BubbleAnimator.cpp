@@ -40,7 +40,7 @@ struct State : LevelPart {
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
-    std::set<int> blocked; // the cells beside a match that take one hit; each number is row * 8 + column
+    std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // number of calls of registerAction() in this level
 

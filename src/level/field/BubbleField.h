@@ -43,7 +43,7 @@ public:
         LastPotion,
         Refusing,  // a swap made no match: the two pieces change places and then return
         Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
-        AfterMove, // the level's mechanics act one after the other, see BubbleField_afterMove.cpp
+        AfterMove, // spiders, snails and others act one after the other, see BubbleField_afterMove.cpp
         Refill,    // pieces fall into cells that were emptied in AfterMove; then the boss acts, if the level has one
         Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
         Finished,  // the level has ended; it only continues if the player gets more moves or time
@@ -114,7 +114,7 @@ public:
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    // Enters Phase::LastPotion if a full jug may still help to win the level. Otherwise, returns false.
+    // Enters Phase::LastPotion and returns true if a full jug may still help to win the level. Otherwise, returns false.
     bool openForLastPotion();
     // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
@@ -304,7 +304,7 @@ private:
 
     rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerCellsBack_;
 
-    Balls triggerBalls_; // the two pieces of the last swap; the piece that the player selected first is the last entry
+    Balls triggerBalls_; // the two pieces of the last swap
     std::deque<NamedFunctionVO> actionStack_;
     std::deque<BubbleActionsPack> animData_;
     double speedBonus_ = 0; // makes each step of a fall faster than the previous step

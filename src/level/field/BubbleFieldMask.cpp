@@ -24,8 +24,8 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// Distance in pixels from the left and upper edge of the first cell to the origin of `fieldBG`. On each side, `fieldBG`
-// extends beyond the cells by twice this distance.
+// Horizontal and vertical distance in pixels between the origin of `fieldBG` and the first cell. On each side, `fieldBG` extends
+// beyond the cells by twice this distance.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;

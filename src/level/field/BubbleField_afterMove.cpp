@@ -13,8 +13,8 @@
 #include "level/mechanics/SpiderManager.h"
 #include "tutorial/HelperHF.h"
 
-// What happens between two moves: each mechanic of the level acts once, in a fixed order. When a mechanic has finished, it sends
-// an event that starts the next mechanic. Mechanics that the level does not have are skipped.
+// What happens between two moves: each mechanic of the level, such as the spiders or the snails, acts once in a fixed order. When
+// a mechanic has finished, it sends an event that starts the next mechanic. Mechanics that the level does not have are skipped.
 namespace hollyfen {
 
 namespace {

@@ -22,7 +22,7 @@
 #include "runtime/display/Stage.h"
 #include "tutorial/HelperHF.h"
 
-// The boosters that the player uses on a cell: checks whether a booster may be used, and applies its effect.
+// Checks whether the selected booster can be used on a cell, and applies the effect of the booster.
 namespace hollyfen {
 
 namespace {

@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The pieces at the level's start, new pieces, and the extra value of pieces.
+// Creates the pieces at the start of the level and the new pieces during the level, and changes the extra value of pieces.
 namespace hollyfen {
 
 namespace {
@@ -148,8 +148,8 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
-    // An ingredient never matches. It must be placed, because it has already been taken from the supply queue: if it were
-    // replaced by another piece, the level could start without this ingredient.
+    // An ingredient never matches. It also must not be replaced by another piece: it has already been taken from the supply
+    // queue, so the level would start without it.
     if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};

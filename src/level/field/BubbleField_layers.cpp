@@ -128,7 +128,7 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
     toTop(view);
-    if (cell.isGlassFull()) waitFor(view); // the level must not end before this glass breaks: it may be the last target
+    if (cell.isGlassFull()) waitFor(view); // the level must not end before the glass breaks, because the glass may be a target
     rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
         done(view);

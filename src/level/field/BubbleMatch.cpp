@@ -20,7 +20,7 @@ namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int activationDelay = 10; // milliseconds before a matched special piece is collected
-constexpr int delayInSpecial = 50;  // if the match creates a special piece: milliseconds between two collected pieces
+constexpr int delayInSpecial = 50;  // milliseconds between two collected pieces if the match creates a special piece
 
 struct Cascade : LevelPart {
     int step = 1;

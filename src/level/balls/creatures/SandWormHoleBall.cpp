@@ -14,7 +14,7 @@ void SandWormHoleBall::created() {
     shadow_->removeFromParent();
 }
 
-// In its images, the hole lies at the lower edge of the cell. This function moves the images up a little.
+// In the images, the hole lies at the lower edge of the cell. So this function moves the images up a little.
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())

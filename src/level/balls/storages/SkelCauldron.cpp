@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 
-// Two bones have this name: the bone of the cauldron that holds the jug, and the bone of the jug that holds its glow.
+// Two bones have this name: the bone of the cauldron that holds the jug, and the bone of the jug that holds the glow.
 constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
 // The names of all other bones and of their textures begin with this text.
 const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
