@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Throws clouds out of an opened box to all affected cells. A good box throws bright clouds that leave a rainbow behind, a bad
-// box throws dark clouds.
+// Lets clouds fly from an opened box to all affected cells. The clouds of a good box are bright and leave a rainbow behind. The
+// clouds of a bad box are dark.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)
@@ -23,7 +23,7 @@ protected:
 
 private:
     const bool good_;
-    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // position of each flying cloud at its previous update
+    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // position of each flying cloud in the previous game step
 };
 
 } // namespace hollyfen

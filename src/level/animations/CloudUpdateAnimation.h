@@ -4,13 +4,12 @@
 
 namespace hollyfen {
 
-// Shows how one stage of a cloud disappears: its picture grows and fades. The caller must add `item` to the stage. `item`
-// disposes itself at the end.
+// Lets the old picture of a cloud grow and fade when the cloud changes or disappears. `item` contains this picture. The caller
+// must add `item` to a sprite. At the end, `item` disposes itself.
 class CloudUpdateAnimation {
 public:
     rt::SpritePtr item = rt::make<rt::Sprite>();
-    // `stage`: code of the cloud that is removed from the cell, CellType::CLOUD_1 to CLOUD_3. `x`, `y`: top left corner of the
-    // cell.
+    // `stage`: overlay code of the old cloud, CellType::CLOUD_1 to CLOUD_3. `x`, `y`: top left corner of the cell.
     void StartCloudUpdateAnimation(int stage, double x, double y);
 };
 

@@ -37,14 +37,14 @@ void CollectItemAnimation::fly(double speed) {
     const double seconds = (shortestFlight + way) * speed, leadIn = way / 2;
     const double scale = item_->scaleX();
     rt::DisplayObject* const item = item_.get();
-    // Only the horizontal movement is eased, so that the item flies in a curve.
+    // Only the horizontal movement accelerates, so the item flies in a curve.
     rt::clock().tween(item, seconds, rt::Ease::InQuad).x(targetPoint_.x).delay(leadIn);
     rt::clock().tween(item, seconds).y(targetPoint_.y).delay(leadIn);
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // The level waits until the flight has ended. A delayed call reports the end even if the item is disposed during the flight;
-    // the onComplete callback of a tween would not.
+    // Do not use a tween's onComplete callback to call arrive(): if the item is disposed during the flight, onComplete is not
+    // called, and the level would wait for the item forever.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

@@ -14,8 +14,8 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// A far blast throws the nearest pieces the farthest. The direct neighbours, at a distance of 71, would fly too far. So throwOf()
-// uses this larger distance for them.
+// In a far blast, the pieces that are nearest to the centre fly the farthest. The direct neighbours, 71 pixels from the centre,
+// would fly too far. So throwOf() treats them as if they were 81 pixels from the centre.
 constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;

@@ -12,8 +12,8 @@ public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
-    void defineVulnerableItems() override; // selects plain vegetables and bugs
-    // `coefficient`: with "default", the pieces fly to a distance of two cells. With any other text, they fly farther.
+    void defineVulnerableItems() override; // claims plain vegetables and bugs, see claimWhere()
+    // `coefficient`: with "default", the pieces land two cells away from `centre`. With any other text, they fly farther.
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
 };
 

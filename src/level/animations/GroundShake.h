@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Shakes the whole screen: enlarges it by the factor `scale` for a moment. `epicentre` is the point, in stage pixels, that does
-// not move. If a shake is still running, the new shake replaces it.
+// Shakes the whole screen by enlarging it for a moment by the factor `scale`. The point `epicentre`, in stage pixels, does not
+// move. If the screen is already shaking, the new shake replaces the old one.
 void shakeGround(rt::Point epicentre, double scale);
 
 } // namespace hollyfen

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// Creates a clip above everything else in the layer, centred on a point, and plays it once. The clip disposes itself at the end.
+// Plays the frames once, centred on a point and in front of everything else in the layer. At the end, the returned clip disposes
+// itself.
 std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
                                         rt::Point centre, rt::Clock& clock = rt::clock());
 

@@ -45,7 +45,8 @@ void PraiseWordAnimation::glow() {
     });
 }
 
-// Shows stars at one place of the word: at the first call near its right end, and at each further call more to the left.
+// Shows one burst of stars on the word. The first burst is at the right end of the word, and each further burst is more to the
+// left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Shows a word of praise, such as "excellent", with a glow and stars. At the end, the animation disposes itself. The word is also
-// the name of this display object and of its texture.
+// Shows a word of praise, such as "excellent", with a glow and stars. At the end, the animation disposes itself. `word` is the
+// name of the texture that shows the word.
 class PraiseWordAnimation : public rt::Sprite {
 public:
     static constexpr int STARS_SPLASHES = 4, STARS_SHOW_TIME = 300; // number of star bursts; their total duration in milliseconds

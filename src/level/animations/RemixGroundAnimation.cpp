@@ -21,8 +21,8 @@ namespace {
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
 constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk, and when it begins to rise
-// A sinking piece trembles: every `tremblePeriod` seconds, it moves to a random place near its pit, up to `trembling` pixels away
-// in x and in y.
+// A piece trembles while it sinks: every `tremblePeriod` seconds, it moves up to `trembling` pixels away from the place where it
+// sinks.
 constexpr double trembling = 4, tremblePeriod = 0.03;
 // The picture of a hole is moved up by this many pixels, because the hole is below the middle of the picture.
 constexpr double holeAbove = 14;
@@ -36,7 +36,7 @@ void RemixGroundAnimation::start() {
     sand_->setTouchable(false);
     holes_ = rt::make<rt::Sprite>();
     field.addAt(sand_, 0);
-    field.addAt(holes_, 0); // below everything else on the field
+    field.addAt(holes_, 0); // behind everything else on the field
     for (const BallPtr& piece : pieces_) sink(piece);
     rt::clock().every(
         tremblePeriod, this, [this] { tremble(); }, int(sinkSeconds / tremblePeriod));
@@ -67,8 +67,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // Take the random duration from rt::rules(), not from rt::looks(), because it influences the level: it decides when the
-        // player can move again.
+        // The duration decides when the player can move again. So use rt::rules(), the random generator for the rules of the
+        // game, and not rt::looks().
         const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

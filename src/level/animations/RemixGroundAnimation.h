@@ -24,7 +24,7 @@ private:
     void finish();
 
     std::vector<BallPtr> pieces_;
-    std::vector<rt::Point> pits_; // the position at which each piece sinks into the ground
+    std::vector<rt::Point> pits_; // the places where the pieces sink into the ground, in the order of `pieces_`
     rt::SpritePtr sand_, holes_;
 };
 

@@ -25,8 +25,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     screen.addAt(layer_, std::min(1, screen.childCount()));
     if (screen.childCount() > crowdedScreen) upLayer();
     wave();
-    // Use a clock, not a timer. In the background, the clock and the falling flakes stop, but a timer would go on creating
-    // flakes.
+    // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
+    // create new flakes.
     rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); });
 }
 

@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// Lets snow fall over the whole screen until leave() is called. Create it with makePart(). No level shows this snow at present.
+// Lets snow fall over the whole screen until leave() is called. Create a SnowAnimation with makePart(). At present, no level uses
+// this class.
 class SnowAnimation : public LevelPart {
 public:
     // TIME_TO_CREATE: seconds between two waves of flakes. TIME_TO_HIDE: seconds that a flake needs to fall.
@@ -16,7 +17,7 @@ public:
 
     explicit SnowAnimation(int flakesPerWave = 50);
     void destruct() { leave(); }
-    void upLayer(); // moves the snow above the next higher layer of the screen
+    void upLayer(); // moves the snow one layer closer to the front of the screen
     const rt::Sprite& layer() const { return *layer_; }
 
 protected:
@@ -29,7 +30,7 @@ private:
     const int flakesPerWave_;
     rt::SpritePtr layer_;
     rt::TexturePtr picture_;
-    std::vector<rt::Picture*> fallen_; // hidden flakes, reused by the next wave
+    std::vector<rt::Picture*> fallen_; // flakes that have fallen and are now hidden; the next wave uses them again
 };
 
 } // namespace hollyfen

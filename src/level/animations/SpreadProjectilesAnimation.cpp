@@ -37,8 +37,8 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// Called when the flight time is over, and after each landing. The landings may come later, because in the background the timer
-// continues while the projectiles stand still.
+// Called when the flight time is over, and after each landing. A projectile may land after the flight time is over: while the
+// game is in the background, the timer continues, but the projectiles do not move.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

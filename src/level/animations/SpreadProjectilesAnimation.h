@@ -19,7 +19,7 @@ protected:
     virtual void throwProjectile(const rt::TexturePtr& picture, rt::Point to);
     virtual void onProjectileMoveUpdateHandler(rt::DisplayObject& projectile);
     virtual void onProjectileFallCompleteHandler(rt::DisplayObject& projectile);
-    // These two functions return the name of a particle preset; null: no particles.
+    // The following two functions return the name of a particle preset, or null if there are no particles.
     virtual const char* getTailParticlesPresetID() const { return nullptr; }
     virtual const char* getEpicentreBoomPresetID() const { return nullptr; }
 

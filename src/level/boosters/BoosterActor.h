@@ -8,14 +8,13 @@ namespace hollyfen {
 class BubbleCell;
 class SkelObject;
 
-// Returns the display object to which booster cursors and booster animations are added, so that they appear above the level and
-// its panel.
+// Returns the display object to which booster cursors and booster animations are added, so that they appear in front of the level
+// and its panel.
 rt::Sprite& boosterLayer();
 rt::Point screenPointOf(rt::Point inField); // converts a position on the field to a position in boosterLayer()
 rt::Point screenPointOf(const BubbleCell& cell);
 
-// Base class for the animation of a booster. While the animation plays, the player cannot leave the level, and the screen does
-// not rotate.
+// Base class for the animation of a booster. While the animation plays, the player cannot leave the level.
 class BoosterActor : public Effect {
 public:
     static bool boosterPlay(); // true while any booster animation plays

@@ -14,7 +14,7 @@ namespace {
 constexpr int framesUntilItLands = 45, winds = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
 constexpr double secondsPerRow = 0.25, shortestFall = 0.5;
-constexpr double widestDrift = 300; // pixels per second; falling pieces drift to the left or right with at most half this speed
+constexpr double widestDrift = 300; // pixels per second; falling pieces drift at -150 (to the left) to 150 (to the right)
 
 } // namespace
 
@@ -26,7 +26,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
-// Shows the cat above the pieces, and the wind that it causes below the pieces.
+// Shows the cat in front of the pieces, and the cat's wind behind the pieces.
 void BoosterCat::jump() {
     holdOrientation();
     BubbleField& field = *BubbleField::getInstance();
@@ -63,8 +63,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // Take the random drift from rt::rules(), not from rt::looks(), because it influences the level: it changes the distance
-        // from the piece to its counter, and so the duration of the turn.
+        // The drift changes the distance from the piece to its counter, and so the duration of the turn. So use rt::rules(), the
+        // random generator for the rules of the game, and not rt::looks().
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::rules().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

@@ -86,8 +86,8 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns the cell at which the cursor starts: the first suitable cell below the middle of the field's upper edge. Returns null
-// if a button covers this place.
+// Returns the cell at which a new cursor starts. The search for a suitable cell begins in the middle of the top row. Returns null
+// if the accept button covers this point.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

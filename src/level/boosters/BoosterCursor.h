@@ -8,9 +8,9 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// The cursor for a booster that the player has selected. It shows the booster above the cell at which it is aimed. Each time the
-// player selects a booster, a new cursor is created. The cursor disposes itself when it is removed from the stage or the level
-// ends.
+// The cursor for a booster that the player has selected. The cursor shows the booster over the cell at which the player aims.
+// Each time the player selects a booster, a new cursor is created. The cursor disposes itself when it is removed from the stage
+// or when the level ends.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);

@@ -10,8 +10,8 @@ class BubbleCell;
 struct BoosterLesson {
     int level, booster;
     rt::Point start;                             // the point, in field pixels, at which the booster's cursor starts
-    bool (*isReachedAt)(const BubbleCell& cell); // true if the player has to aim at this cell
-    bool (*allows)(const BubbleCell& cell);      // true if the player is allowed to aim at this cell
+    bool (*isReachedAt)(const BubbleCell& cell); // true if the tutorial wants the player to aim at this cell
+    bool (*allows)(const BubbleCell& cell);      // true if the tutorial allows the player to aim at this cell
     const char* key;                             // the key under which `wasShown` is saved
     bool &wasShown, &isInRightPosition;          // variables of HelperHF, the tutorial
 

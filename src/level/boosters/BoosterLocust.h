@@ -8,7 +8,8 @@ namespace hollyfen {
 // still moving.
 class BoosterLocust : public ManualBooster {
 public:
-    static rt::Point startOfRow(const BubbleCell& cell); // returns the point half a cell left of the row, in boosterLayer()
+    // Returns the point half a cell to the left of the cell's row, as a position in boosterLayer().
+    static rt::Point startOfRow(const BubbleCell& cell);
     void applyToCell(BubbleCell* target) override;
 };
 

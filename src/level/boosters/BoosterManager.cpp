@@ -32,7 +32,7 @@ namespace {
 constexpr int listenDelay = 50;
 constexpr int noBooster = -1;
 
-// Number of the booster whose use was last reported to the server. The number is kept when the level ends.
+// Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
 int lastBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> guard;
 
@@ -181,7 +181,8 @@ void Flow::useBoosterComplete() {
     ++useCount;
     lastBooster = armed_->number();
     disarm();
-    BoosterManager::purchaiseBoosterOnServer = true; // must be set before the report, because the response may come immediately
+    // This variable must be set before the request is sent, because the response may come immediately.
+    BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastBooster, whenReported());
 }

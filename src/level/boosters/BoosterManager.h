@@ -10,8 +10,8 @@ class BoosterCursor;
 // Lets the player use boosters without an accept button: the selected booster is used on the first cell that the player touches.
 // If the player does not own the booster, it is bought automatically.
 //
-// Levels do not use this class, nor its helpers SeveralStepBooster and BoosterHand. They use hud/GamePanel_boosters.cpp, where
-// the player must press an accept button. Only the mini-game uses a part of this class: it checks whether the server has
+// At present, levels do not use this class and its helpers SeveralStepBooster and BoosterHand. In a level, the player must press
+// an accept button, and GamePanel uses the booster. The mini-game uses BoosterManager only to check whether the server has
 // confirmed the last use of a booster.
 class BoosterManager {
 public:

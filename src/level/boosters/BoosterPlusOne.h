@@ -9,13 +9,13 @@ namespace hollyfen {
 
 class SkelBuben;
 
-// The "plus one" booster: a tambourine calls rain over the darkened field. The rain raises the value of all pieces that count
-// towards a level target by one. The field is locked until the tambourine has disappeared.
+// The "plus one" booster: a tambourine lets rain fall on the darkened field. The rain adds one to the value of each piece that
+// counts towards a level target. The field is locked until the tambourine has disappeared.
 class BoosterPlusOne : public BoosterActor {
 public:
     static constexpr int TIME_SHOW = 2000; // milliseconds
 
-    void applyBooster(const std::vector<BallPtr>& pieces); // raises the value of these pieces, one after the other
+    void applyBooster(const std::vector<BallPtr>& pieces); // adds one to the value of each piece, one piece after another
 
 private:
     void layVeil();

@@ -17,9 +17,9 @@ public:
         return names[state_];
     }
     bool busy() const { return busy_; } // true while the booster ignores taps
-    virtual void upCursor() = 0;        // moves the cursor above everything else
+    virtual void upCursor() = 0;        // moves the cursor in front of everything else
     virtual void step(BubbleCell& cell, BoosterCursor* cursor) = 0;
-    virtual void clean() = 0; // cancels the booster, which must not be used after this call
+    virtual void clean() = 0; // cancels the booster; do not use the object after this call
 
 protected:
     State state_ = STATE_NOT_READY;

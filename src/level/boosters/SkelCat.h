@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The animated cat of the cat booster, which jumps onto the field. The wind that the cat causes has its own bones, so that
-// BoosterCat can show it below the pieces.
+// The animated cat of the cat booster, which jumps onto the field. The cat's wind has its own bones, so that BoosterCat can show
+// the wind behind the pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

@@ -13,13 +13,14 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 cells of the field. A cell has a ground. It may also have an overlay (such as leaves), snow, a piece, and a key
-// that makes it an entry or exit of the field. The field draws the cell; the cell only sends events when it has to be redrawn.
+// One of the 64 cells of the field. A cell has a ground. A cell may also have an overlay (such as leaves), snow, a piece, and a
+// key code that makes the cell an entry or an exit for pieces. The field draws the cells. A cell only sends an event when it must
+// be redrawn.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    // Overlay code of a ripe mushroom, which infects other cells. BubbleMatch::getCellsAffectedBySuperPower() also uses this code
-    // for the infection.
+    // Overlay code of a ripe mushroom, which infects other cells. If this code is passed to
+    // BubbleMatch::getCellsAffectedBySuperPower(), the function returns the cells to infect.
     static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5;
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
@@ -46,14 +47,15 @@ public:
     const BallPtr& ball() const { return ball_; }
     void setBall(BallPtr ball);
     int snow() const { return snow_; }
-    void setSnow(int level);                // 0 (no snow) to 3
+    void setSnow(int level);                // `level`: 0 (no snow) to 3
     BubbleCellBackground* cellView() const; // the view of the overlay; null for a blank cell
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
     bool isRich() const { return ground_ == CellGroundType::RICH; }
     bool isGlass() const;
-    // True if the glass is in its last stage. It then breaks without another hit, see BubbleField::animateChangeGround().
+    // True if the glass is in its last stage. In this stage, the glass breaks without another hit, see
+    // BubbleField::animateChangeGround().
     bool isGlassFull() const { return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2; }
     bool isBlank() const { return overlay_ == CellType::BLANK; }
     bool isFlower() const { return isFlowerType(overlay_); }
@@ -80,7 +82,7 @@ public:
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
     bool isImmuneToSuperEffects() const { return isMushroom(); }
 
-    // Each of these functions returns true if the effect in its name may choose the cell as a target.
+    // Each of the following functions returns true if the cell is a possible target of the effect in the function's name.
     static bool isVulnerableToSwamp(const BubbleCell& cell);
     static bool isVulnerableToBossShot(const BubbleCell& cell);
     static bool isVulnerableToMushroom(const BubbleCell& cell);
@@ -98,7 +100,7 @@ public:
     void changeCellType(int code);
     void updateView();
     void upgradeCellType();                           // changes the overlay to its next stage after a hit
-    void collectCloud(int stage = CellType::CLOUD_3); // removes the cloud at once, whatever its stage
+    void collectCloud(int stage = CellType::CLOUD_3); // removes the cloud; `stage`: the cloud's overlay code
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
     void upgradeElement(int delay = 0); // lets a hit damage the piece; delay in milliseconds

@@ -30,8 +30,8 @@ constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
 constexpr double changeRate = 15, splashRate = 24;
 constexpr const char* splash = "L-Bomb/leaves";
 
-// The pictures of an overlay. `frames`: the beginning of their names. `plays`: true if all pictures are played once as an
-// animation, in which a flower opens; false: only the first picture is shown.
+// The pictures of an overlay. `frames`: the first part of the pictures' names. `plays`: true if the pictures are played once as
+// an animation that shows how a flower opens; false if only the first picture is shown.
 struct Look {
     int overlay;
     const char* frames;

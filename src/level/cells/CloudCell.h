@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 // Shows a cloud that covers a cell, in one of its three stages: stage 1 has lightning, stage 2 drips, stage 3 lets the sun
-// through. The image is twice as large as the cell. Whoever shows it must set the scale to 0.5.
+// through. The image is twice as large as the cell, so the scale of a CloudCell must be set to 0.5.
 class CloudCell : public rt::Sprite {
 public:
     explicit CloudCell(int phase) : phase_(phase) {}

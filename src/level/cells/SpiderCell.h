@@ -10,12 +10,12 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// A spider in its nest. SpiderManager decides when and where it throws webs.
+// Shows a spider in its nest. SpiderManager decides when the spider throws webs, and in which direction.
 class SpiderCell : public rt::Sprite {
 public:
     using Thrown = std::function<void(SpiderCell& spider)>;
 
-    int actPeriod = 0;            // the spider throws every `actPeriod` moves; 0: never
+    int actPeriod = 0;            // the spider throws webs every `actPeriod` moves; 0: never
     bool rotationEnabled = false; // true if the spider turns before each throw; false: it always throws in one direction
 
     int direction() const { return direction_; } // in degrees: 0 is up, 90 is right

@@ -6,11 +6,11 @@
 
 namespace hollyfen {
 
-// Shows the reeds that cover a cell with swamp. The reeds sway. Their pivot is their centre. All functions except collect() also
-// work outside a level.
+// Shows the swaying reeds of a swamp cell. The pivot of this sprite is its centre. collect() must be called only in a running
+// level.
 class SwampCell : public rt::Sprite {
 public:
-    void collect(); // lets the reeds fly to the counter of their level target, and counts them there
+    void collect();                                  // lets the reeds fly to the counter for swamp, where they are counted
     void playRemove(std::function<void()> complete); // enlarges, fades and disposes the reeds, then calls `complete`
 
 protected:

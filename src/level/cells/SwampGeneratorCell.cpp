@@ -16,8 +16,8 @@ namespace {
 constexpr double cell = FieldMeasures::CELL_SIZE;
 constexpr double breathSeconds = 1.5, breathedIn = 1.1;
 
-// A particle effect of the frog, and the probability that it appears in a game step. The value `lively` is normally used. If
-// there are many frogs on the field, the lower value `soft` limits the number of particles.
+// A particle effect of the frog. `lively` is the normal probability that the effect appears in a game step. If there are many
+// frogs on the field, the lower probability `soft` is used, so that there are not too many particles.
 struct Emission {
     const char* preset;
     double lively, soft;

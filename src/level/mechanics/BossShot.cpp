@@ -61,7 +61,7 @@ double BossShot::endScale() const {
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
-    picture->setPivot(0, 0); // because the flight ends at the top left corner of the cell
+    picture->setPivot(0, 0); // the top left corner, because the flight ends at the top left corner of the cell
     picture->setPosition(at.x, at.y);
     picture->setScale(startScale);
     picture->setRotation(rotation);
@@ -118,7 +118,8 @@ void BossShot::removePiece() {
     spores->setPosition(at.x, at.y);
     spores->start();
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
-    rt::clock().after(removalSeconds, this, [this] { // runs even if the piece has already been disposed
+    // Do not use the tween's onComplete callback for this: it is not called if the piece is disposed earlier.
+    rt::clock().after(removalSeconds, this, [this] {
         cell_.clearFromBall();
         completeAndLeave();
     });

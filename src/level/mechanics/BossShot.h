@@ -8,15 +8,14 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// Something that the boss throws at a cell: an obstacle, or a cloud that removes a piece. The shot is invisible until launch() is
-// called. Then it flies along a curve, changes the cell and sends COMPLETE.
+// Something that the boss throws at a cell: an obstacle, or spores that remove a piece. Nothing is visible until launch() is
+// called. The shot then flies along a curve, changes the cell and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
-    // Distance in pixels from the point (20, 30) to the bottom right corner of the field. A flight over this distance takes 800
-    // ms. Shorter flights take less time.
+    // A flight over this distance, in pixels, takes 800 ms. Shorter flights take less time.
     static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
     // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.

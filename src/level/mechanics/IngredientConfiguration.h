@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Decides when a level creates more pieces of one type, such as green flasks, and counts the pieces that it has created. The
-// parameter `turn` is always the number of moves that the player has made.
+// Decides when a level must create more pieces of one type, such as green flasks, and counts these pieces. The parameter `turn`
+// is always the number of moves that the player has made.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
         : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), cargo(cargo) {}
 
     const int type;
-    const int required; // number of these pieces that the player must collect; 0: they are not a target of the level
+    const int required; // number of these pieces that the player must collect; 0: the level does not ask for them
     int created = 0;
     int collected = 0;      // number of these pieces that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never
@@ -23,12 +23,12 @@ public:
     void reset() { created = collected = createdByPeriod = 0; }
 
     // Returns how many pieces the level should create now: the pieces that are missing to reach `onFieldMin`, plus the pieces
-    // that are due by `createPeriod`. The second number, and so the sum, can be negative, because `turn` decreases when the
-    // player buys moves.
+    // that are due because of `createPeriod`. The result can be negative: if the player buys moves, `turn` decreases, and the
+    // level may have created more pieces than are due.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If a piece was due by `createPeriod`, the new piece counts as the piece that was due,
-    // even if it was created for another reason.
+    // Must be called for each new piece. If a piece is due because of `createPeriod`, the new piece counts as this piece, even if
+    // the level has created it for another reason.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

@@ -5,22 +5,23 @@
 
 namespace hollyfen {
 
-// Decides which pepperboxes, flasks and boxes enter the field next. After every change, the queue of due pieces is created again
-// from the counters and shuffled. So if a piece was taken from the queue but not created, it returns to the queue.
+// Decides which pepperboxes, flasks and boxes enter the field next. These pieces wait in a queue. Whenever a counter changes, the
+// queue is built again from the counters, and shuffled. So if a piece is taken from the queue but then not created, it comes back
+// into the queue.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
 
     void reset(); // must be called before each attempt to fill the field at the start of the level
-    // `moves`: number of moves that the player has made. It decreases when the player buys moves.
+    // `moves`: number of moves that the player has made. This number decreases when the player buys moves.
     void updateTurn(int moves);
     void addIngredientCreated(int type);
     void addIngredientCollected(int type);
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Takes the next piece out of the queue that may enter the field at a cell with the KeyCellType `keyType`. Returns the type
-    // of the piece; 0: no such piece is due.
+    // Finds the first piece in the queue that may enter the field at a cell with the KeyCellType `keyType`, and removes this
+    // piece from the queue. Returns the type of the piece, or 0 if there is none.
     int getCertainTypeOfIngredientToAdd(int keyType);
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// "Hero mode" at the end of a level whose targets are met: the remaining moves, or the remaining time, are turned into bombs and
-// points. The bombs are created and exploded in batches. When no moves or time are left, the level is won.
+// Hero mode starts when the targets of the level are met. It turns the remaining moves, or the remaining time, into bombs and
+// points. The bombs are created and exploded in batches. When no moves or time are left, the player wins the level.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
@@ -16,7 +16,7 @@ public:
     static MegaHarvest& getInstance() { return ofLevel<MegaHarvest>(); }
     bool isAllowed() const; // true from level 2 on, and for two test groups of players also in level 1
     static bool isActive() { return getInstance().megaHarvester; }
-    void act(); // starts hero mode, or its next batch of bombs; does nothing while a batch is being created
+    void act(); // starts hero mode or the next batch of bombs; does nothing while a batch is being created
 
     bool megaHarvester = false; // true if hero mode has started and its announcement has disappeared
     // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on playing. No
@@ -33,7 +33,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // the pieces that still have to be changed; taken from the end of the list
+    std::vector<BallPtr> targets_; // the pieces that still have to be changed; the last element is the next piece
     int unitsToBurn_ = 0;
 };
 

@@ -14,7 +14,8 @@ struct PraiseWordType {
     static constexpr const char* PERFECT = "perfect";
 };
 
-// Shows a big word over the field after a strong power or a long cascade. While a word is shown, further requests are ignored.
+// Shows a word of praise over the field after a strong effect or a long cascade. While a word is visible, further words are
+// ignored.
 class PraiseManager : public LevelPart {
 public:
     static PraiseManager& getInstance() { return ofLevel<PraiseManager>(); }

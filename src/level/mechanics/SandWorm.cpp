@@ -21,7 +21,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int squareSizes[] = {6, 4, 2}; // side of the square that the worm circles in phases 0, 1 and 2, in cells
+constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
 constexpr int attackPhase = 3, holePhase = 4;
 constexpr int startDelay = 4;     // in units of 1/30 s, see TimeoutUtil
 constexpr int closingDelay = 300; // milliseconds; in this time, the player sees how the hole of the dead worm closes
@@ -46,8 +46,8 @@ bool isEatable(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. This
-// happens at frame 20 of the clip "sandwormAttack", together with the crunch in the sound "worm_eat".
+// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. The mouth
+// closes at frame 20 of the clip "sandwormAttack", together with the crunch in the sound "worm_eat".
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -183,9 +183,9 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the chosen piece is no longer in its cell when the worm attacks. If there is other food in the smallest square, the
-// worm eats it immediately. Otherwise the worm returns to a larger square that contains food, and closes in again during the next
-// moves.
+// Called if the worm attacks a cell that no longer contains food. If another cell in the smallest square contains food, the worm
+// eats this food immediately. Otherwise, the worm returns to a larger square that contains food, and comes closer again with the
+// next moves.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -202,7 +202,7 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// Chooses the squares that the worm will circle in the current phase and in all later phases. Each square lies inside the
+// Chooses the squares in which the worm will move in the current phase and in all later phases. Each square lies inside the
 // previous square and contains the target cell. The first `kept` squares of the old plan are kept.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));

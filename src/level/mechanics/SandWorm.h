@@ -46,9 +46,9 @@ private:
     void finishAfterClipOf(const BaseBall& piece);
     void finishStep();
 
-    int phase_ = 0; // 0 to 2: the worm circles its target; 3: it eats; 4: it leaves a hole
+    int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
     BubbleCell* victim_ = nullptr;
-    std::vector<Square> plan_; // the square that the worm circles in each phase
+    std::vector<Square> plan_; // for each phase, the square in which the worm moves in a circle
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;
 };

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Shows where the sand worm creeps in a circle under the ground. The worm itself is invisible. Only the soil that it throws up
-// can be seen: particles that are children of this sprite.
+// Shows how the sand worm creeps in a circle under the ground. The worm itself is invisible. The player only sees the soil that
+// the worm throws up. This soil consists of particles, which are children of this sprite.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving

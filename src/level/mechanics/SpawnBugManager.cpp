@@ -12,8 +12,9 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// When a bug attacks, the player loses all remaining moves, and `movesUsed` jumps up. `turn_` ignores such jumps: it increases by
-// at most one per call. If the player then buys moves, `movesUsed` and `turn_` decrease.
+// When a bug attacks, the player loses all remaining moves, so `movesUsed` increases by many moves at once. `turn_` must not
+// follow such a jump, so it increases by at most one per call. `turn_` is also never greater than `movesUsed`, which decreases
+// when the player buys moves.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

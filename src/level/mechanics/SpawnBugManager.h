@@ -9,15 +9,15 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Turns vegetables into bugs. It keeps a minimum number of bugs on the field. In addition, one more bug appears after every few
-// moves.
+// Turns vegetables into bugs, so that there is always a minimum number of bugs on the field. In addition, a new bug appears every
+// few moves.
 class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // Creates the bugs that are due. Returns true if it has created any. `spawnCells`: the cells where bugs may appear. If too
-    // few of these cells are free, the remaining bugs are created after a later move. `bugCells`: the cells that already contain
-    // bugs.
+    // Creates the bugs that are due. Returns true if at least one bug was created. `spawnCells`: the cells where bugs may appear.
+    // If too few of these cells contain a vegetable that can become a bug, the other bugs are created after a later move.
+    // `bugCells`: the cells that already contain bugs.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:

@@ -17,7 +17,7 @@ SpiderCell* spiderIn(const BubbleCell& cell) {
     return view ? dynamic_cast<SpiderCell*>(view->cellForeground.get()) : nullptr;
 }
 
-// Returns all cells that a web can cover, from the spider to the edge of the field. Obstacles do not stop the webs.
+// Returns all cells in this direction that a web can cover, up to the edge of the field. Webs fly over obstacles.
 BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
     BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
     std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
@@ -50,8 +50,8 @@ void SpiderManager::act(std::function<void()> complete) {
     finishWhenAllHaveThrown();
 }
 
-// Lets the spider throw webs in one direction. A spider that rotates takes the next direction in which a web can cover a cell,
-// and its current direction only if there is no other.
+// Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction, clockwise, in which a web can
+// cover a cell. If there is no such direction, the spider throws nothing.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
         const int direction = (spider.direction() + turn) % fullTurn;

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A ripe mushroom sends spores to other cells, where new mushrooms grow. The turn continues while the spores fly, but the target
-// cells stay blocked until the spores arrive. The level cannot end before that.
+// A ripe mushroom sends spores to other cells, where new mushrooms grow. While the spores fly, the turn continues, but the target
+// cells are blocked and the level cannot end.
 class MushroomInfectionAnimation : public SuperPowerAnimation {
 public:
     static constexpr double FLY_TIME = 0.5;

@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cell = BaseBall::SIZE;
-constexpr double sparkHeight = 0.75; // vertical scale of a spark before it flickers
+constexpr double sparkHeight = 0.75; // vertical scale of a spark when it appears
 constexpr double splashStart = 0.1, splashEnd = 0.2, splashSeconds = 0.15;
 
 rt::TexturePtr effect(const char* name) { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name); }

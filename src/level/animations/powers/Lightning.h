@@ -11,8 +11,8 @@ namespace hollyfen {
 class BubbleField;
 
 // Lightning that spreads from one cell to several other cells. Each cell is connected to the nearest cell that the lightning has
-// already reached. The lightning flickers for a moment and disposes itself. The vegetables that it has struck keep sparkling
-// until they are removed from the stage.
+// already reached. The lightning flickers for a moment and disposes itself. The struck vegetables keep sparkling until they are
+// removed from the stage.
 class Lightning : public rt::Sprite {
 public:
     static constexpr int LIFE_TIME = 300; // milliseconds

@@ -7,7 +7,7 @@ namespace hollyfen {
 // One ray of an exploding L bomb. It has the colour of the bomb's vegetable and a bright front. At the end, it disposes itself.
 class RayLBomb : public Vine {
 public:
-    static constexpr double GROW_TIME = 0.28; // seconds until a ray has its full length, however long it is
+    static constexpr double GROW_TIME = 0.28; // seconds that every ray needs to grow, whatever its length
     RayLBomb(int cells, int vegetable) : Vine(cells), vegetable_(vegetable) {}
     static rt::FilterPtr getMatrixFilter(int vegetable);
     void spread() override;

@@ -22,7 +22,7 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& soul : parts_) absorb(soul);
-    // Move the special piece above the pieces that fly into it.
+    // Show the special piece in front of the pieces that fly into it.
     if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece);
     rt::timers().after(timeOnTop, this, [this, piece = epicentre_.ball()] { putBack(piece); });
     const rt::Point centre = epicentre_.getCenterPoint();
@@ -45,10 +45,11 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
-// Moves the special piece from the top layer back to the field. Waits while the piece is falling or being collected. Does nothing
-// if the piece has been disposed or is no longer in the top layer.
+// Moves the special piece from the top layer back to the field, and ends this effect. If the piece is falling or being collected,
+// tries again later. If the piece has been disposed or has left the top layer, only ends this effect.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
-    if (!isComplete()) { // the game was in the background, where timers continue while the flying pieces stand still
+    // The other pieces may still be flying if the game was in the background: timers continue there, but pieces do not move.
+    if (!isComplete()) {
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;
     }

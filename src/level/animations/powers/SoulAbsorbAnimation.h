@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// When a match creates a special piece, the other pieces of the match fly into this piece.
+// Shows how a match creates a special piece: the other pieces of the match fly into the special piece.
 class SoulAbsorbAnimation : public SuperPowerAnimation {
 public:
     static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
     SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT);
-    void start(); // if no pieces fly, COMPLETE is sent in the next game step
+    void start(); // if there are no other pieces, COMPLETE is sent in the next game step
 
 private:
     void absorb(const BallPtr& soul);

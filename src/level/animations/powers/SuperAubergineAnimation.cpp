@@ -11,8 +11,8 @@
 namespace hollyfen {
 
 namespace {
-// The lightning strikes one quarter of the field after the other. Each quarter has an interval of this many milliseconds, and is
-// struck at a random moment of this interval.
+// Lightning strikes the four quarters of the field one after another: the first quarter at a random moment in the first
+// `showInterval` milliseconds, the second quarter at a random moment in the next `showInterval` milliseconds, and so on.
 constexpr int showInterval = 200;
 } // namespace
 
@@ -20,8 +20,8 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // Take the random delay from rt::rules(), not from rt::looks(), because it influences the level: it decides when the turn
-        // continues.
+        // The delay decides when the turn continues. So use rt::rules(), the random generator for the rules of the game, and not
+        // rt::looks().
         delay = showInterval * (number++ + rt::rules().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

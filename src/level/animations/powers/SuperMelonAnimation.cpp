@@ -36,7 +36,7 @@ void SuperMelonAnimation::start() {
         return hidden;
     };
     crack_ = picture("crack");
-    fieldContainer_.addAt(crack_, 0); // below the pieces
+    fieldContainer_.addAt(crack_, 0); // behind the pieces
     dust_ = fieldContainer_.add(picture("dust"));
     animationClock().every(
         secondsBetweenStrikes, this, [this] { strike(struck_++); }, strikes);
@@ -65,8 +65,8 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// Lets all pieces that the strike reaches jump. At the last strike, the pieces do not come down again, because they are collected
-// in the air.
+// Makes all pieces within reach of the strike jump. After the last strike, the pieces do not come down again, because they are
+// collected in the air.
 bool SuperMelonAnimation::lift(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {

@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    void defineVulnerableItems() override; // selects plain vegetables, cherry bombs and bugs
+    void defineVulnerableItems() override; // claims plain vegetables, cherry bombs and bugs, see claimWhere()
 
 private:
     static constexpr int strikes = 4;

@@ -34,7 +34,7 @@ protected:
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;
-    BubbleField& fieldContainer_; // the field, which also is the display parent of the pieces
+    BubbleField& fieldContainer_; // the field, which contains the pieces as display objects
     std::optional<Positions> affectedCells_;
     std::vector<BallPtr> vulnerableItems_;
 };

@@ -6,22 +6,22 @@
 
 namespace hollyfen {
 
-// The power of the super pumpkin: all pieces that count towards a level target gain value, one type of piece after the other. For
-// each type, a magic word rises over the field.
+// The power of the super pumpkin: raises the value of all pieces that count towards a level target, one type of piece after
+// another. For each type, a magic word rises over the field.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 protected:
-    void defineVulnerableItems() override; // selects plain vegetables that count towards a level target
+    void defineVulnerableItems() override; // claims plain vegetables that count towards a level target, see claimWhere()
 
 private:
     void sortAffectedTargetsByType();
     void showSpellForType(int type);
     void applyBlessingToType(int type);
 
-    std::map<int, Positions> groups_; // cells whose pieces have not gained value yet, by type of piece
+    std::map<int, Positions> groups_; // cells whose pieces still have their old value, by type of piece
     int spells_ = 0;                  // number of spells that are visible or still to come
 };
 

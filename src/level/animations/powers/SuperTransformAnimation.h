@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Shows a flash under a piece that becomes a super piece. The turn does not wait for the flash.
+// Shows a flash behind a vegetable that becomes a super vegetable. The turn does not wait for the flash.
 class SuperTransformAnimation {
 public:
     static void transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts);

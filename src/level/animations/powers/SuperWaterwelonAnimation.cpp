@@ -106,8 +106,8 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
-// Sends a wave over the whole field. Its picture is enlarged more than the other pictures. The player does not notice this,
-// because the picture has no outline.
+// Shows a wave that spreads over the whole field. The wave's picture is enlarged so much that it becomes blurred. The player does
+// not notice this, because the picture has no sharp edges.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;
@@ -147,8 +147,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Two of these animations run at the same time: one for the watermelon alone and one for the pieces around it. Only the
-    // animation for the surrounding pieces sends a wave.
+    // Two objects of this class play the explosion together: one for the watermelon alone and one for the pieces around it. Only
+    // the object for the surrounding pieces sends a wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The power of the super watermelon. It needs two animations: a whirl that pulls in the pieces of a 5 by 5 square, and then a
-// blast that throws them out.
+// The power of the super watermelon. In the phase ABSORB, a whirl pulls in the pieces of a 5 by 5 square. In the phase EXPLODE, a
+// blast throws these pieces out.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A vine that grows from its own position to the right, over a line of cells. Rotate it for another direction. When it has grown,
+// A vine that grows to the right over a line of cells. For another direction, rotate the vine. When the vine has its full length,
 // it loses its leaves, draws back and disposes itself.
 class Vine : public rt::Sprite {
 public:
@@ -22,7 +22,7 @@ protected:
     const int cells_;
 
 private:
-    double lay(const rt::PicturePtr& picture); // returns the x scale at which the picture is one cell long
+    double lay(const rt::PicturePtr& picture); // adds the picture; returns the x scale at which the picture is one cell long
     void throwLeaves();
 };
 

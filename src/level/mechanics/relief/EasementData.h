@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The player's settings for easier levels: they decide when the level that the player has reached becomes easier. The game does
-// not load these settings at present, because nothing calls parse(). So `enable` stays false, and no level becomes easier.
+// Settings that decide when the player's current level becomes easier. At present, nothing calls parse() to load these settings.
+// So `enable` stays false, and no level becomes easier.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {
@@ -15,9 +15,10 @@ struct EasementData {
     };
 
     static inline bool enable = false;
-    static inline bool change = false; // true if the server has already made the level easier
+    static inline bool change = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    static inline std::vector<int> borders; // the scores that separate EasementManager's phases; at least two if `enable` is true
+    // The highest scores in the phases START and MIDDLE of EasementManager. Contains at least two values if `enable` is true.
+    static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void clean();

@@ -12,7 +12,8 @@ class Game;
 // player still needs begin to fall more often.
 class EasementManager : public LevelPart {
 public:
-    // Part of the level, by score. The value of a phase is also the number of piece types that fall more often.
+    // The phase depends on the player's score in the level. The value of each phase is also the number of piece types that fall
+    // more often.
     enum Phase { START = 1, MIDDLE, FINAL };
 
     static EasementManager& instanse() { return ofLevel<EasementManager>(); }
