@@ -4,9 +4,9 @@
 
 namespace hollyfen {
 
-// These events run the mechanics of a level (spiders, snails, bugs and so on) one after the other between two moves of the
-// player. A mechanic that has finished sends the event that starts the next mechanic. See BubbleField_afterMove.cpp. All events
-// are sent on BubbleMain::dispatcher.
+// Between two moves of the player, the mechanics of a level (spiders, snails, bugs and so on) act one after the other. When a
+// mechanic has finished, it sends the event that starts the next mechanic. BubbleField_afterMove.cpp contains the order. All
+// events are sent on BubbleMain::dispatcher.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -13,8 +13,7 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
 
-// Each cell flashes after a delay. The delay in milliseconds is waveDelay, multiplied by the distance of the cell's column from
-// waveCentre and by the distance of its row.
+// Milliseconds until a cell flashes: waveDelay * (distance from column waveCentre) * (distance from row waveCentre).
 constexpr int waveCentre = 5, waveDelay = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
 constexpr int blinkInterval = 70; // milliseconds

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The layer behind the pieces of the field. When the player selects a booster, a white square flashes on each cell, in a wave
-// that starts in the middle of the field.
+// A layer behind the pieces. When the player selects a booster, a white square flashes on each cell. The flashes spread from the
+// middle of the field to the corners.
 class BubbleBackground : public rt::Sprite {
 public:
     explicit BubbleBackground(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}

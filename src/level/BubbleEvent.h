@@ -20,7 +20,7 @@ public:
     static constexpr const char* SWAMP_DESTROYED = "SWAMP_DESTROYED";
     // -- Sent on BubbleField::dispatcher
     static constexpr const char* DO_MOVE = "do_move";         // the player has made a valid swap; the pieces start to move now
-    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP"; // the field's queue of turn steps is empty
+    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP"; // the field has executed all queued steps of the turn
     static constexpr const char* REDRAW_CELL = "REDRAW_CELL"; // `cell` must be redrawn
     static constexpr const char* REDRAW_GROUND = "REDRAW_GROUND"; // the ground of `cell` must be redrawn
     static constexpr const char* NO_MOVES = "NO_MOVES";
@@ -39,8 +39,8 @@ public:
     BallPtr ball;
 };
 
-// Reports that an action of a piece has ended, for example its fall into a cell. `field` is the field on which the action took
-// place. If the next level has already started, the animator ignores the event.
+// Reports that an action of a piece has ended, for example its fall into a cell. `field` is the field that contains the piece.
+// The animator ignores the event if `field` belongs to a level that has already been closed.
 class BubbleActionComplete : public rt::Event {
 public:
     BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})

@@ -33,8 +33,8 @@ namespace hollyfen {
 
 namespace {
 
-// Returns the pointer to the latest level. The next level replaces it. The pointer itself is never destroyed, so that the level
-// is still reachable while the program destroys its static objects at exit.
+// Returns the pointer to the latest level, even if that level has been closed. The pointer is never destroyed, because other
+// static objects may still use the level while the program destroys them at exit.
 std::shared_ptr<BubbleMain>& lastLevel() {
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
@@ -80,8 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // The field has already subscribed to both events in createLayers(), so its listener is called first. This order is needed:
-    // the field's listener leaves Phase::Finished, and only then can the listeners below open the field for the player again.
+    // createLayers() must be called before these two lines, so that the field's own listener is called first. That listener ends
+    // Phase::Finished. Only then can onAddMoves() and onAddTime() unlock the field.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -91,7 +91,7 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    // Add the background now. The panel and the level are added later and therefore lie above it.
+    // Add this background before the panel and the level, so that it lies behind both.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
@@ -114,7 +114,7 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    // Discard the quest progress from an earlier level that was queued but never sent.
+    // Discard quest progress that an earlier level has queued but not sent.
     QuestManager::instance().dropQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAny();
@@ -195,15 +195,15 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Open the field before the tutorial starts. Opening the field restarts the timer that shows a hint to an idle player, and
-    // the tutorial sets the same timer to a shorter delay for its own hint.
+    // Unlock the field before the tutorial starts. Unlocking restarts the timer that shows a hint to an idle player. The tutorial
+    // then sets this timer to a shorter delay, because the tutorial's own hint must appear soon.
     field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
         checkJammed();
     else
         checkHelper();
-    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // the expected tutorial has not started
+    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // the level has a tutorial, but the tutorial has not started
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }
@@ -267,7 +267,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // must be called before `gdata` is released, because the field uses it
+    field_->dispose(); // must be called before `gdata` is released, because the field uses `gdata`
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -279,7 +279,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    // Sprite::dispose() removes the level from the stage, and that calls this function a second time. `field_` is null by then.
+    // Sprite::dispose() removes the level from the stage, which calls this function a second time. `field_` is null in that call.
     if (field_) destructor();
     Sprite::dispose();
     bgFieldMask = nullptr;

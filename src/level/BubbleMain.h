@@ -18,8 +18,8 @@ class FloatingWordsLayer;
 struct FriendData;
 
 // The screen of one running level. Only one BubbleMain exists at a time. After a level has been closed, getInstance() still
-// returns its BubbleMain, but `gdata` and field() are null. Callbacks that may run late must therefore check these pointers.
-// Objects of the level that are not display objects belong to its LevelState.
+// returns its BubbleMain, but `gdata` and field() are null. Callbacks that may be called after the level has been closed must
+// therefore check these pointers. Objects of the level that are not display objects belong to LevelState.
 class BubbleMain : public rt::Sprite {
 public:
     // How a level ended. The server and the statistics use these numbers.
@@ -34,11 +34,11 @@ public:
     static constexpr int END_GAME_NO_POSSIBLES = 12;
     static constexpr int END_GAME_CHERRY_BOOM = 13;
 
-    static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's top left corner in this container
+    static constexpr int FIELD_X = 185, FIELD_Y = 75; // position of the field in this sprite
     static constexpr bool NEED_REWARD = true;
 
-    // `start` is a record {level, amulets}. `level` is the level's record with its number as `id`. The keys of `amulets` are the
-    // ids of the amulets that the player has chosen for this level.
+    // `start` is a record {level, amulets}. `level` is the description of the level, with the level's number as `id`. The keys of
+    // `amulets` are the ids of the amulets that the player has chosen for this level.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
     static BubbleMain* getInstance();
@@ -46,28 +46,30 @@ public:
     static rt::Clock& levelClock();
     void dispose() override;
 
-    // Sets the number of moves or seconds and creates the level's mechanics. Must be called after the level was added to the
-    // stage.
+    // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
+    // the stage.
     void init();
     void showGameTypeMessage(); // starts the countdown and the tutorial, and lets the player touch the field
 
-    rt::Dispatcher dispatcher;   // for BubbleEvent::ADD_MOVES and ADD_TIME, and for AfterMoveMechanicEvent
-    std::shared_ptr<Game> gdata; // shared, because the results are shown after the level has ended
+    rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
+    std::shared_ptr<Game> gdata; // shared with the dialogs that show the results after the level has been closed
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
-    std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite: it lies behind the panel
+    std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite, because it must lie behind the panel
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false; // true if the back key may open the quit dialog
-    // False while the field and the panel slide in. The tutorial must not start then, because it would point at the wrong places.
+    // False while the field and the panel slide in. The tutorial must not start before they have come to rest, because it would
+    // point at the wrong places.
     bool canShowHelperNow = true;
-    // True until resumeCountdown() has restarted a countdown. That function does so only once in each run of the program.
+    // Set to false by the first call of resumeCountdown() that restarts the countdown. After that, resumeCountdown() does nothing
+    // until the program ends.
     static inline bool wait_start = true;
-    // The two friends with the highest scores on this level: the best friend and the second-best friend. Both are null if the
-    // level was started without loading its top list.
+    // The friends with the highest and the second-highest score on this level. Both are null if the level's top list has not been
+    // loaded. If only one friend has a score, the second FriendData is empty; if no friend has a score, both are empty.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
-    static inline int levelOfTopFriends = 0; // the level on which the two friends above have the highest scores
+    static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
@@ -75,8 +77,8 @@ public:
     bool isCountingDown() const;
     void finishGameOnTime();
     bool paused() const { return paused_; }
-    void pause(bool on); // true: pauses the level and opens the quit dialog; the level continues when this dialog closes
-    void pauseTimeForHelper(bool on = true); // true: stops only the countdown; false: calls resumeCountdown()
+    void pause(bool on);                     // true: pauses the level and opens the quit dialog; false: continues the level
+    void pauseTimeForHelper(bool on = true); // true: calls stopCountdown(); false: calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
     void checkJammed();
@@ -122,14 +124,14 @@ private:
     void playOn(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
 
     // -- BubbleMain_end.cpp
-    bool isSpent() const; // true if no moves are left; on timed levels: if no time is left
+    bool isSpent() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
     void endGameMobile();
     void showLevelCompleteNormal();
     void showLevelCompleteBoss();
     void onHideLevelComplete();
-    // Returns a callback that calls the given member function, or does nothing if this level no longer exists by then.
+    // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
     std::function<void()> ifStillHere(void (BubbleMain::*call)());
 
     rt::Value start_;

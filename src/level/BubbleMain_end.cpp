@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// The last timed level that has a bonus round. On later timed levels, the player continues until the time is up, even if the
-// targets are already met.
+// Timed levels have a bonus round only up to this level number. On later timed levels, the player continues until the time is up,
+// even if the targets are already met.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
@@ -45,10 +45,10 @@ void BubbleMain::checkEndGame(int code) {
     if (field_->isGameFinished()) return;
     if (code != END_GAME_WIN) return endGame(code);
     if (conditionForWinner() || conditionForLoser()) return;
-    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // during the bonus round, the player cannot move
+    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the field stays locked during the bonus round
 }
 
-// conditionForWinner() and conditionForLoser() return true if they have decided how the level continues.
+// conditionForWinner() and conditionForLoser() return true if they have called endGame() or MegaHarvest::act().
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
@@ -77,7 +77,7 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    // The level is not lost yet if a cauldron with a full jug can still win it. Using the jug costs no move.
+    // If the player may still win by pouring the full jug of a cauldron, the level is not lost yet. Pouring a jug costs no move.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Before a won level ends, all special pieces on the field explode. After these explosions, checkEndGame() calls this

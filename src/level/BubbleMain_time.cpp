@@ -24,7 +24,7 @@
 
 #include <algorithm>
 
-// Countdown, pause, extra moves and time, and the messages at the start of a level.
+// Countdown, pause, extra moves, extra time, and the dialogs at the start of a level.
 namespace hollyfen {
 
 namespace {
@@ -58,8 +58,8 @@ void BubbleMain::tick() {
     // The time left may already be 0, because a bug that attacks (see BugBall) takes all the remaining time.
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1));
     if (gdata->timeLeft() > 0) {
-        // If the program has lost the focus, stop the countdown until the player touches the field again. While a turn is still
-        // running, let the countdown continue.
+        // If the program has lost the focus, stop the countdown until the player touches the field again. But if a turn is still
+        // running, the countdown continues.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }
@@ -70,8 +70,8 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    // Do not start the countdown if the program has no focus, for example because a payment has just ended. The player's next
-    // touch starts it.
+    // If the program has no focus, for example while a payment page is in front of it, do not start the countdown. It starts when
+    // the player touches the field again.
     if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
@@ -87,9 +87,8 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog while the player is buying something. Otherwise, the quit dialog would close the purchase
-    // dialog. A payment can move the program to the background, which also calls this function. The countdown has already been
-    // stopped in this case.
+    // Do not open the quit dialog while the player is buying something, because it would close the purchase dialog. This function
+    // is also called when a payment moves the program to the background. The countdown is already stopped in this case.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {
@@ -149,7 +148,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
     const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
-    // If a turn is still running, do not open the field here. The turn opens the field when it ends.
+    // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
     if (hadEnded || (reopen && field_->takesPresses())) field_->assurePossibleMoves();
 }
 
@@ -157,7 +156,8 @@ void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
-        // If the level has ended or is paused, keep the friend's help until the player resumes the level or starts it again.
+        // If the level has ended or is paused, do not use the friend's help yet. The player gets the help when the level
+        // continues or starts again.
         if (!field_ || field_->isGameFinished() || paused_) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);

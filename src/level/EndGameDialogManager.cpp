@@ -63,14 +63,15 @@ struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
     bool cherry = false;      // true if the countdown of a cherry bomb had reached 0
-    // True if the level was lost and the retry dialog follows. The server's response to the report is then ignored.
+    // True if the level was lost and the next dialog offers to try it again. endGameCallBack() then ignores the server's
+    // response.
     bool retry = false;
     bool announced = false;                 // true if announceNews() has been called for this level
-    bool unanswered = false;                // true if the server has not responded yet to the report that the level has ended
-    bool waitedFor = false;                 // true if a spinner is shown until the server responds to this report
+    bool unanswered = false;                // true while the server has not responded to the report of surrender()
+    bool waitedFor = false;                 // true while a spinner is shown because this response is missing
     std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
-    std::string player;                     // the player who sent the report
-    int oldLevel = 0;                       // the player's level before the report
+    std::string player;                     // the player who was logged in when surrender() was called
+    int oldLevel = 0;                       // the value of Main::player.level() when surrender() was called
 };
 Ending ending;
 rt::Owner flow; // owner of all event listeners in this file
@@ -100,7 +101,7 @@ void prepare(Dialog& results) {
 }
 
 bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
-    const int toBeat = best ? best->currentLevelScore : 0; // 0: no friend has a score on this level
+    const int toBeat = best ? best->currentLevelScore : 0; // 0 if no friend has a score on this level
     return !PellSocApi::isNO() && toBeat > 0 && toBeat < score;
 }
 
@@ -131,7 +132,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // has already been called, unless the player closed the results dialog while it was sliding in
+    announceNews(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -250,9 +251,9 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// If the player has passed several friends on the map at once, only one friend is shown. This function returns a friend's
-// priority for that, from 1 (highest) to 5. It depends on the number of days since the friend last played, and on whether the
-// friend has ever paid.
+// If the player has passed several friends on the map at once, the game shows only the friend with the highest priority. Returns
+// the priority of a friend, from 1 (highest) to 5. The priority depends on the number of days since the friend last played, and
+// on whether the friend has ever paid.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -284,14 +285,14 @@ void EndGameDialogManager::offerMapLesson(int wonLevel) {
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    // Keep `player` and `oldLevel`: the server may still respond to the report about the previous level.
+    // Keep `player` and `oldLevel`, because the server may still respond to the report about the previous level.
     ending = {.player = ending.player, .oldLevel = ending.oldLevel};
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) keepWin(); // save the win now, because it is reported only after the results have been shown
+    if (isWon()) keepWin(); // save the win now, because the server is only told after the results have been shown
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
@@ -299,8 +300,8 @@ void EndGameDialogManager::endGameDialogsMobile() {
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Apply only the quest progress that counts even if the level is lost. The rest stays queued, because the player may still
-    // buy extra moves and win the level.
+    // Some quest progress only counts if the level is won. Keep this progress in its queue, because the player may still buy
+    // extra moves and win. Apply all other progress now.
     quests().SendQueue();
 }
 
@@ -340,8 +341,8 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    // If the player is a guest or there is no internet connection, the result is only saved on this device. In this case, there
-    // is no response to wait for.
+    // Do not wait for a response if the player is a guest or there is no internet connection, because the result is then only
+    // saved on this device.
     ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(ending.gdata->level, ending.score, ending.code,
                         ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);

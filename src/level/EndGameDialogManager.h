@@ -16,21 +16,21 @@ public:
     static void keepWin();
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
-    static void surrender();     // reports the end of the level to the server, without showing a dialog
-    static void waitForAnswer(); // shows a spinner until the server has responded to this report
-    // Returns true if a level was won and its results dialog has not appeared yet. No other dialog or level may be opened on the
-    // map until then, because the results dialog also reports the win.
+    static void surrender();     // reports to the server how the level has ended; also called after a win
+    static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
+    // Returns true if a level was won and its results dialog has not appeared yet. While this is the case, no other dialog or
+    // level may be opened on the map, because the win is only reported when the results dialog is shown.
     static bool resultsAreDue();
-    // If the program was closed after a win but before the results were shown, this function now announces what the player has
-    // unlocked with that win. Must be called while the map is shown.
+    // If the program was closed after a win but before the results were shown, tells the player what that win has unlocked. Must
+    // be called while the map is shown.
     static void tellUntoldWin();
-    static void offerMapLesson(int wonLevel); // after level 1, starts the part of the tutorial that explains the map
+    static void offerMapLesson(int wonLevel); // if `wonLevel` is 1, starts the tutorial about the map
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();
     // Returns the friend whom the player has just passed on the map; null: none. If the player has passed several friends, a
-    // friend who has paid and has not played for some days is preferred. On Facebook, the first friend of the list is returned
-    // instead.
+    // friend who has paid and has not played for some days is preferred. On Facebook, the function always returns the first of
+    // these friends.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
     static const std::shared_ptr<Game>& gdata();
 };

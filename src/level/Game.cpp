@@ -65,8 +65,8 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// `lines` are the rows of a level's map. To check the columns, pass the transposed map. Returns the number of empty lines before
-// the first used line, minus the number of empty lines after the last used line.
+// Returns the number of empty rows at the top of the map, minus the number of empty rows at the bottom. To count empty columns,
+// pass the transposed map.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

@@ -28,7 +28,8 @@ public:
     static rt::Value getLevelById(int number);
     static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 
-    static inline int extraDamageToBoss = 0; // extra damage bought for the next boss level: 0, 1 or 2
+    // Extra damage that each collected item does to a boss: 0, 1 or 2. The player chooses it before a boss level.
+    static inline int extraDamageToBoss = 0;
 
     // `start` is a record {level, amulets}: the description of the level, and the amulets that the player has chosen for it.
     // `amulets` may be absent.
@@ -38,24 +39,24 @@ public:
     Game& operator=(const Game&) = delete;
 
     rt::Value currentLevelObj; // the record that describes the level
-    int empty_row = 0;         // number of empty rows above the field, minus the number of empty rows below the field
-    int empty_col = 0;         // number of empty columns left of the field, minus the number of empty columns right of the field
+    int empty_row = 0;         // number of empty rows at the top of the field, minus the number of empty rows at the bottom
+    int empty_col = 0;         // number of empty columns at the left of the field, minus the number of empty columns at the right
 
     int score = 0; // progress towards the targets in percent, plus the points from the bonus round (MegaHarvest)
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }
-    void setTimeLeft(int seconds); // values above `timeLimit` are reduced to `timeLimit`; sends UPDATE_TIME after a change
+    void setTimeLeft(int seconds); // sets the time left to at most `timeLimit`; sends UPDATE_TIME if the time left has changed
     void setAdditionalMoves(int count);
     void setAdditionalTime(int seconds); // raises `timeLimit` by `seconds`, then sets the time left to the new limit
 
     bool hasAmulet(int id) const;
-    void updateElement(int primeType, int target, int count); // stores the progress of a target
+    void updateElement(int primeType, int target, int count); // stores that `count` of `target` items are collected
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // returns a random plain vegetable of this level; -1: the level has none
 
-    // The next four functions create a mechanic if the level needs it. They must be called after the field has been created. The
-    // mechanics are destroyed with the level, although this `Game` object lives longer.
+    // Each of the next four functions creates a mechanic if the level needs it. They must be called after the field has been
+    // created. The mechanics stop when the level ends, although this `Game` object lives longer.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();

@@ -11,7 +11,7 @@ namespace {
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
 constexpr double panelSide = 650;     // length of the short side of the screen for which the panel is designed
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// On a screen whose long side is `longSide`, the space for the field ends at `farEdge`. The rest is left free for the boosters.
+// The boosters lie at the end of the screen's long side. If the long side has the length `longSide`, they begin at `farEdge`.
 constexpr double longSide = 960, farEdge = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
@@ -46,7 +46,7 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    // If the screen is closer to a square than 4:3, the score panel is smaller. Use the smaller height here, so that the field
+    // On screens that are closer to a square than 4:3, the score panel is smaller. Reduce its height here too, so that the field
     // moves up and does not cover the boosters.
     const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
     const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};

@@ -6,7 +6,7 @@ namespace hollyfen {
 // the field is centred between the score panel and the boosters at the other end.
 struct LevelLayout {
     double scale = 1;      // scale of the level (BubbleMain)
-    double panelScale = 1; // scale of the panel around the field (GamePanel), whose position is always (0, 0)
+    double panelScale = 1; // scale of the panel around the field (GamePanel); the panel's position is always (0, 0)
     double x = 0, y = 0;   // position of the level, in interface units
 
     struct Screen {
@@ -18,7 +18,7 @@ struct LevelLayout {
     };
     struct Level {
         int emptyRow, emptyColumn;      // see Game::empty_row and Game::empty_col
-        double frameWidth, frameHeight; // size of the field with its frame, in field units
+        double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
         double score;                   // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);

@@ -7,12 +7,12 @@
 
 namespace hollyfen {
 
-// Returns textures from one atlas and caches them until the level ends. Use it for textures that a level needs often.
+// Loads textures from one atlas and caches them until the level ends. Use this class for textures that a level needs often.
 class LevelPictures {
 public:
     explicit constexpr LevelPictures(const char* atlas) : atlas_(atlas) {}
     const rt::TexturePtr& one(std::string_view name) const;
-    const std::vector<rt::TexturePtr>& frames(std::string_view prefix) const; // the pictures of an animation
+    const std::vector<rt::TexturePtr>& frames(std::string_view prefix) const; // returns the textures of an animation
 
 private:
     const char* atlas_;

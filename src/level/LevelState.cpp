@@ -7,8 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// The pointer is allocated with `new` and never deleted. Otherwise, the last LevelState would be destroyed at program exit, after
-// the renderer, and its textures still need the renderer.
+// The pointer is allocated with `new` and never deleted. Otherwise, the last LevelState would be destroyed after the renderer
+// when the program exits. The textures in a LevelState need the renderer until they are destroyed.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
@@ -42,7 +42,7 @@ void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::m
 void LevelState::release(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
-    rt::releaseLater(std::move(*held)); // do not free the part immediately: it may have called this function itself
+    rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
     parts_.erase(held);
 }
 

@@ -8,8 +8,8 @@
 namespace hollyfen {
 
 // Base class for objects that belong to one level but are not display objects, for example a mechanic, an effect or a texture
-// cache. LevelState owns the part until leave() is called or the level ends. At this moment, all timers, tweens and listeners of
-// the part are removed. The memory of the part is freed at the end of the frame.
+// cache. LevelState owns the part until leave() is called or the level ends. Then all timers, tweens and listeners of the part
+// are removed. If no other pointer owns the part, it is destroyed at the end of the game step.
 class LevelPart : public rt::Dispatcher {
 public:
     void leave(); // ends the part before the level ends; a second call has no effect
@@ -23,8 +23,8 @@ protected:
 // part is requested between two levels, a new part is created, which ends when the next level starts.
 class LevelState : public rt::Dispatcher {
 public:
-    // This event is sent when the level ends. Dialogs and other objects that are not a LevelPart can listen to it in order to
-    // close with the level.
+    // This event is sent when the level ends. Dialogs and other objects that are not a LevelPart can listen to this event, so
+    // that they close with the level.
     static constexpr const char* END = "levelEnd";
 
     static LevelState& present();

@@ -31,8 +31,7 @@ public:
 
     static std::string getQuestBallKey(int type) { return std::to_string(type); }
     static std::string getQuestCellKey(int code) { return "c" + std::to_string(code); }
-    // Returns the code of the target for which the piece is counted. For example, all kinds of bugs are counted for the same
-    // target.
+    // Returns the code of the target for which the piece counts. For example, all kinds of bugs count for the same target.
     static int countedAs(const BaseBall& piece);
 
     void start(Game& game); // `game` must outlive the level
@@ -46,13 +45,13 @@ public:
 
     bool checkTargets() const; // true if all targets are met
     // Returns how many items the player still has to collect for the target with this key. Always returns 0 on boss levels,
-    // because a boss is beaten by the sum of all collected items and not by each target.
+    // because only the total number of collected items matters there.
     int missing(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
     bool checkElementForExtraValue(const BaseBall& piece) const;
-    // Returns true if a piece of this type can have an extra value, which means that it counts as several pieces.
+    // Returns true if pieces of this type can have an extra value in this level. Such a piece counts as several pieces.
     bool checkTypeForExtraValue(int type, int subtype = -1) const;
     bool hasAnyQuestVegetableIncomplete() const;
     bool isQuestElementTypeComplete(int type) const;
@@ -60,8 +59,8 @@ public:
 
     // -- Items that fly to a counter or to the boss. The turn does not end before all flying items have arrived.
 
-    // Lets `item` fly to the counter of the target `key`, after a delay in milliseconds. When the item arrives, the callback
-    // `arrived` is called. It must count the item with one of the addCollected...() functions below. Afterwards, the item is
+    // Waits `delay` milliseconds and then lets `item` fly to the counter of the target `key`. When the item arrives, the callback
+    // `arrived` is called. This callback must count the item with one of the addCollected...() functions below. Then the item is
     // disposed.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
@@ -79,8 +78,8 @@ public:
     void addCollectedWeb(rt::DisplayObject& view);
     void addCollectedSuperItem(const BaseBall& piece); // must be called when a special piece, a flask or a box is activated
     void addCollectedShivers(const FlaskBall& flask);
-    void addingScore(int points = 5); // adds `points` to the score, which is a percentage
-    // Adds a collected piece to the quest progress and the statistics. Also used for pieces that are not a target of the level.
+    void addingScore(int points = 5); // adds `points` percent to the score
+    // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
     static void trackPiece(const BaseBall& piece, int type, int amount);
 
 private:
@@ -97,8 +96,8 @@ private:
     std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
     int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
     double bonus_ = 0;                 // part of the score that was added by addingScore()
-    // Items that are flying to a counter, and items that have arrived. The address alone does not identify an item, because a new
-    // object can get the address of a freed object. The OwnerRef tells the two objects apart.
+    // Items that are flying to a counter, and items that have arrived. A new item can get the address of a destroyed item, so
+    // each address is stored together with the item's OwnerRef, which is unique.
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 

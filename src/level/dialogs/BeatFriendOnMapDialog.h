@@ -8,7 +8,8 @@ namespace hollyfen {
 // Tells the player that they have just passed a friend on the map.
 class BeatFriendOnMapDialog : public SingleDialog<BeatFriendOnMapDialog> {
 public:
-    static void showBeat(const SocApiUserPtr& passed); // `passed` is the friend; does nothing while the tutorial is visible
+    // `passed`: the friend whom the player has passed. Does nothing while the tutorial is visible.
+    static void showBeat(const SocApiUserPtr& passed);
 
 protected:
     std::string parseUIClass() const override { return "FriendsPassedOnMapDialogMobile"; }

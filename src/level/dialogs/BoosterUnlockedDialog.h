@@ -31,7 +31,7 @@ private:
     void onShare();
 
     std::shared_ptr<Booster> booster_; // null if the dialog shows gifts
-    bool boasts_ = false;              // true if the dialog has a button with which the player tells friends about the booster
+    bool boasts_ = false;              // true if the dialog has a button that tells the player's friends about the booster
     rt::Value gifts_;
 };
 

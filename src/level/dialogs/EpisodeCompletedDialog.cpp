@@ -17,9 +17,9 @@
 namespace hollyfen {
 namespace {
 
-// Returns the location whose last level the player has just won. The player's current level is either still this last level, or
-// already the first level of the next location if the win has been reported. In both cases, the level number minus 2 belongs to
-// the completed location.
+// Returns the location whose last level the player has just won. Main::player.level() is this last level. After the win has been
+// reported to the server, it is the first level of the next location. In both cases, the level two places earlier belongs to the
+// completed location.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player that they have won the last level of a location. When this dialog has closed, LevelInfoDialog may open for the
-// next level.
+// Tells the player that they have won the last level of a location. After this dialog has closed, LevelInfoDialog may open for
+// the next level.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
     static void tellOf(int location);
@@ -15,7 +15,7 @@ protected:
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
     void fill() override;
-    // Returns false, because the player must see this message even if they leave the screen before the dialog has appeared.
+    // Returns false, because the player must see this message even if they leave the map before the dialog has appeared.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;

@@ -22,7 +22,8 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        // If a turn is running, it may use up the last move. The level must not end before the player has received the help.
+        // Let the field wait for this dialog. Otherwise, a running turn could use up the last move and end the level before the
+        // player has received the help.
         level->field()->waitFor(*this);
     }
     timed_ = levelType == Game::ON_TIME;
@@ -60,8 +61,8 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        // In this phase, the player had no moves left. Now that there are new moves, checkEndGame() lets the player swap pieces
-        // again.
+        // In the phase LastPotion, the player had no moves left and could not swap pieces. Now the player has moves again, so
+        // checkEndGame() unlocks all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
     getChild(icon()).setVisible(false);

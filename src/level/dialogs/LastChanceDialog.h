@@ -21,10 +21,10 @@ protected:
     bool fillOffer(const std::string& buyLabel = {});
     void buy();
     virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
-    virtual void onBusy(bool) {}  // true: an item is being bought or used now
+    virtual void onBusy(bool) {}  // the argument is true while an item is being bought or used
     virtual void onNotBought() {} // called when a purchase has failed
-    // Closes the dialog. If the level still exists, it continues. `amount` is the data of the event ADD_MOVES or ADD_TIME, see
-    // BubbleEvent.
+    // Closes the dialog and continues the level, unless the level has been closed. `amount` is the data of the event ADD_MOVES or
+    // ADD_TIME, see BubbleEvent.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 

@@ -46,7 +46,7 @@ void LeaveLevelDialog::hideAny() {
 void LeaveLevelDialog::show() {
     if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
     Dialog::show();
-    if (Root3d::instance) Root3d::instance->add(layer()); // moves the layer of all dialogs above the level and its panel
+    if (Root3d::instance) Root3d::instance->add(layer()); // moves the layer of all dialogs in front of the level
 }
 
 void LeaveLevelDialog::fill() {

@@ -26,7 +26,7 @@ namespace {
 
 constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
-constexpr double reportDelay = 200; // additional delay in milliseconds, after the stars, before the win is reported
+constexpr double reportDelay = 200; // milliseconds by which the report of the win is delayed after the stars have appeared
 constexpr int framePeriod = 30;     // approximate duration of a frame of TimeoutUtil, in milliseconds
 constexpr int firstBoastingLevel = 10;
 
@@ -46,7 +46,8 @@ void LevelCompletedResultsDialog::fill() {
     setTextOf("scoreCountText", pointsOf(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // The win has not been reported to the server yet, so level() still returns the level that the player has just won.
+    // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
+    // to the server yet.
     const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
@@ -69,8 +70,8 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // When this dialog closes, it starts the tutorial about the map. If the player closed the dialog before the win was
-            // reported, the next level was still locked and the tutorial could not start. Therefore, try again now.
+            // When this dialog closes, it starts the tutorial about the map. But if the win has not been reported at that moment,
+            // the tutorial cannot start, because the next level is still locked. In this case, start the tutorial now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }

@@ -27,8 +27,9 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// After a tap on the button that asks a friend, further taps are ignored for this number of milliseconds, so that only one
-// message is sent. The button cannot simply wait for the response, because the social network "OK" does not report failures.
+// After the player has tapped the "ask" button, further taps are ignored for this number of milliseconds, so that only one
+// message is sent. The button cannot stay disabled until a response arrives, because the social network "OK" does not report
+// failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -84,8 +85,8 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// Shows the side panel. It asks for Facebook permissions if `asksPermission` is true. Otherwise it shows a friend whom the player
-// can ask for help. If there is no such friend, the side panel is hidden.
+// If `asksPermission` is true, shows the side panel that asks for Facebook permissions. Otherwise, shows the side panel with a
+// friend whom the player can ask for help, or no side panel if there is no such friend.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -105,8 +106,8 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     return dialogBounds_;
 }
 
-// Returns a friend whom the player can ask for help; null: none. Always returns null on the social network "VK", because it does
-// not report whether a request was sent. The game would not know when to give the player the extra moves.
+// Returns a friend whom the player can ask for help; null: none. Always returns null on the social network "VK", because VK does
+// not report whether a request was sent, so the game would not know when to give the player the extra moves.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
@@ -157,9 +158,9 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Gives the player the extra moves or seconds for asking a friend. If the player is buying something at this moment, the dialog
-// must stay open until the purchase has ended. The player then gets the extra moves or seconds together with the bought item, or
-// alone if the purchase has failed.
+// Gives the player the extra moves or seconds for asking a friend. If the player is buying an item at this moment, the dialog
+// must stay open until the purchase has ended. In this case, onItemTaken() or onNotBought() gives the player the extra moves or
+// seconds.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

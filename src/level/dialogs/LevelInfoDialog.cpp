@@ -36,7 +36,8 @@ void hideLoadingScreen() {
 }
 
 void payForStart(OwnedCall<> then = {}) {
-    // The flag is still true if the end of an earlier level was not reported. startLevel() would then do nothing.
+    // Clear this flag, because startLevel() does nothing while it is true. The flag is still true if the end of the previous
+    // level was not reported.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
 }

@@ -63,8 +63,8 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// Always shows the player's lives as a row of up to five hearts, even if the player can have more than five lives. The first
-// heart is visible if the player has at least one life. All five hearts are visible if no life is missing.
+// Shows the player's lives as a row of up to five hearts. The first heart is visible if the player has at least one life. All
+// five hearts are visible if no life is missing, even if the player can have more than five lives.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
@@ -147,8 +147,8 @@ void NoMoreLivesDialog::onPurchased() {
 // -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // The dialog may have been opened in a level that has already ended. If the player has bought nothing, return to the map,
-    // even if a new life has regenerated while the dialog was open. The player could not leave the level in another way.
+    // If the dialog was opened in a level, that level has already ended. Return to the map unless the player has bought
+    // something, because the player has no other way to leave the ended level.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

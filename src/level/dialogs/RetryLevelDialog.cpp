@@ -60,7 +60,7 @@ void RetryLevelDialog::onHideCompleteHandler() {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
         rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        WayOut::toMap([level = level, invites = invites_] { // the dialogs that may open now must appear on the map
+        WayOut::toMap([level = level, invites = invites_] { // the following calls may open dialogs, which must appear on the map
             WheelOfFortuneManager::instance().checkFailLevel(level);
             if (invites) InviteRequestDialogMobile::getInstance().show();
             offerMiniGame();

@@ -18,18 +18,19 @@ public:
         const WallPostImageType* picture;
         const char* tag;
         int level = 0;      // number of the level that the message is about; 0: none
-        std::string link{}; // list of records {text, href} as JSON text
+        std::string link{}; // JSON text with a list of records {text, href}
     };
 
     // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button. Otherwise
     // returns null. The connect button is disposed when the window is closed or rebuilt.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Returns true if the player is logged in to a social network and has an internet connection. Otherwise tells the player
-    // about the missing connection, or replaces `button` with a connect button if the player is a guest.
+    // Returns true if the player is logged in to a social network and has an internet connection. Otherwise returns false, and
+    // shows a message about the missing connection, or replaces `button` with a connect button if the player is a guest.
     static bool reachesFriends(Dialog& window, const char* button);
 
-    // Sets up a button with which the player tells friends about a success. The button gets the text `labelKey` and calls
-    // `boast`. If `worthIt` is false or the player cannot use a social network, the button says "Continue" and closes the window.
+    // Sets up a button with which the player tells friends about a success. The button shows the text with the key `labelKey` and
+    // calls `boast`. If `worthIt` is false or the player cannot use a social network, the button says "Continue" and closes the
+    // window.
     static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,

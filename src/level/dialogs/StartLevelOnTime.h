@@ -8,7 +8,7 @@ namespace hollyfen {
 // "Start". The back key does not close this dialog.
 class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
 public:
-    static inline bool onScreenLvOnTime = false; // true until the player has pressed "Start"
+    static inline bool onScreenLvOnTime = false; // true while the dialog waits for the player to press "Start"
 
     void showDialog();
     void hide() override;

@@ -76,7 +76,7 @@ void TopPanelDialog::hide() {
     if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
 }
 
-// Creates the top list again after every change of the screen size, because the list lies at the edge of the screen.
+// Creates the top list again when the screen size has changed, because the list must touch the edge of the screen.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
     if (topPanel_) addTopPanel(false);

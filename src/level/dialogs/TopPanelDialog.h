@@ -8,8 +8,8 @@ namespace hollyfen {
 class TopFriendsPanel;
 
 // Base class of dialogs that show the top list of a level: the player and their friends, sorted by score. The list slides in
-// after the dialog has opened, and fades out when the dialog closes. If there is no internet connection or the player is a guest
-// who cannot log in, the dialog opens without the list and without space for it.
+// after the dialog has opened, and fades out when the dialog closes. The dialog opens without the list, and without space for it,
+// if there is no internet connection or TopFriendsPanel::hasAnythingToShow() returns false.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
@@ -22,7 +22,7 @@ protected:
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
-    virtual int framesUntilTopPanel() const { return 0; } // delay in frames of 1/30 s between the dialog and the list
+    virtual int framesUntilTopPanel() const { return 0; } // time between the opening of the dialog and of the list, in 1/30 s
     virtual void onConnected() {} // called when a guest has logged in with the connect button of the top list
 
     void setStartDefaultPosAndTween() override;

@@ -6,10 +6,10 @@
 
 namespace hollyfen {
 
-// Functions with which the dialogs before and after a level open the level or return to the map.
+// Opens a level or returns to the map. Used by the dialogs that appear before and after a level.
 class WayOut {
 public:
-    static bool hasLife(); // true if the player has at least one life, including lives that have regenerated during the level
+    static bool hasLife(); // true if the player has at least one life; also counts lives that have regenerated during a level
     // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' results on it.
     static void intoLevel(const rt::Value& level);
     static void handTopToPanel(const rt::Value& level); // passes the friends' results to the next GamePanel

@@ -14,7 +14,7 @@ inline std::string levelTitle(int level) { return LangManager::get("game_level")
 const char* byGender(const char* man, const char* woman);
 std::string playersFirstName(); // Russian names are returned in Latin letters
 
-// A level's score is a percentage, but the dialogs show it as points. Returns the points as text: 1000 points for each percent.
+// Converts a score from percent to the points that the dialogs show. Each percent is 1000 points.
 inline std::string pointsOf(int score) { return std::to_string(std::int64_t(score) * 1000); }
 
 } // namespace hollyfen

@@ -18,7 +18,8 @@ void BoilerLiquid::created() {
     mask_ = UIParser::parse(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
-    // Hide everything outside the bounds of the mask. The mask repeats its edge pixels there and would not hide the juice.
+    // Hide the juice outside the bounds of the mask. The mask itself does not hide it, because the edge pixels of the mask are
+    // repeated outside its bounds.
     setClip(localBounds());
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
     juice_->setPosition(-1, height_ - surface);

@@ -13,9 +13,9 @@ namespace hollyfen {
 class BoilerLiquid : public rt::Sprite {
 public:
     ~BoilerLiquid() override;
-    void fill(double share); // moves the surface of the juice to a new height; 0: empty jar, 1: full jar
+    void fill(double share); // changes how full the jar is, with an animation; 0: empty, 1: full
     double level() const;    // distance between the top of the jar and the surface of the juice
-    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // size of the jar, even if it is not full
+    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // always the size of the whole jar
 
 protected:
     void created() override;

@@ -6,13 +6,13 @@ namespace hollyfen {
 
 class Booster;
 
-// The button of one booster in a level. It shows how many of these boosters the player owns. The button is grey if the booster is
-// still locked, or if no moves are left and the player can only use a cauldron with a full jug.
+// The button of one booster in a level, with the number of these boosters that the player owns. The button is grey if the booster
+// is still locked, or if no moves are left and the player can only pour the full jug of a cauldron.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}
     const std::shared_ptr<Booster>& booster() const { return booster_; }
-    bool hasPicture() const { return bool(selected_); } // a button without a picture ignores taps
+    bool hasPicture() const { return bool(selected_); } // if this is false, the button ignores taps
     void update();
     void setArmed(bool on); // true: the player has selected this booster and is now choosing a cell for it
 

@@ -124,8 +124,8 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
 }
 
-// Plays the animation in which the boss swings his arm to shoot. This function is called in every frame and shows the next
-// picture. The last picture is held for a while, then the animation runs backwards.
+// Plays the animation in which the boss swings his arm to shoot. Each call shows the next picture of the animation. After the
+// last picture, the boss holds his arm still for a moment, and then the animation runs backwards.
 void BossPanel::stepShoot() {
     const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
     const int step = ++shootStep_;

@@ -17,11 +17,10 @@ public:
     void updateBossImage(); // must be called each time a collected item hits the boss
     void shoot();           // lets the boss swing his arm; then BossHitManager launches the shot
 
-    // Return the point at which items hit the boss and the point at which his shots start, in stage pixels. Do not store these
-    // positions, because they change while the ground is shaking.
-    rt::Point getTargetPoint() const;
-    rt::Point getShotStartPoint() const;
-    std::string shownClip() const; // name of the visible animation
+    // Both positions are in stage pixels. Do not store them, because they change while the ground is shaking.
+    rt::Point getTargetPoint() const;    // the point at which collected items hit the boss
+    rt::Point getShotStartPoint() const; // the point from which the boss's shots fly
+    std::string shownClip() const;       // name of the visible animation
 
 private:
     using Clip = std::shared_ptr<rt::FrameClip>;
@@ -37,7 +36,7 @@ private:
 
     rt::Sprite& stand_; // must outlive this object
     rt::Point bossPoint_;
-    // Three animations, listed from back to front: the boss shoots, is hit, or shows his present mood.
+    // The animations for a shot, for a hit and for the present mood. `figure_` is in front of the other two.
     Clip shootClip_, damageClip_, figure_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation

@@ -30,7 +30,7 @@ void CollectHitAnimation::start() {
     rt::Sprite& place = *icon_->parent();
     place.add(holder_);
     holder_->add(splash_);
-    place.add(icon_->shared<rt::Sprite>()); // moves the icon back to the top
+    place.add(icon_->shared<rt::Sprite>()); // moves the icon in front of the splash
     splash_->setScale(1);
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(largest).onComplete(this, [this] { burst(); });
 }

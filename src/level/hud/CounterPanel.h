@@ -40,10 +40,10 @@ public:
     void destructor();
 
     std::unique_ptr<BossPanel> bossPanel;
-    rt::SpritePtr checkmarksContainer; // contains the check marks; lies above the places of the targets
+    rt::SpritePtr checkmarksContainer; // contains the check marks; lies in front of the targets
 
     const Counter* counterOf(const std::string& key) const; // null if the target with this key is not displayed
-    void placeCheckmarks();                                 // must be called after the places of the targets have moved
+    void placeCheckmarks();                                 // must be called after the targets have moved
 
     rt::Point getCounterPosition(const std::string& key) const override;
     void showCount(const RequiredItemVO& item) override;
@@ -53,7 +53,7 @@ private:
     void finish(const Counter& counter);
     void placeCheckmark(const Counter& counter);
 
-    std::vector<rt::Sprite*> places_;         // the places for the targets; some of them may be unused
+    std::vector<rt::Sprite*> places_;         // each place can contain one target; some places may be empty
     std::map<std::string, Counter> counters_; // the counters, by the keys of their targets
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A word that appears over the field of a level. It rises and grows. At the end, it disappears, or stays and pulses.
+// A word that appears in front of the field, rises and grows. At the end, the word disappears, or stays and pulses.
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
@@ -27,7 +27,7 @@ private:
     bool autoDelete_ = true;
 };
 
-// Shows the score of a match as a number over the field. The number grows and fades out, but does not move.
+// Shows the score of a match as a number in front of the field. The number grows and fades out, but does not move.
 class ScoreFloatingItem {
 public:
     static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;

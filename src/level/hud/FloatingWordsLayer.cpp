@@ -74,7 +74,7 @@ void FloatingWordsLayer::superwords(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
-    moveOnTop(); // must be called before the word's position is calculated, because it changes the parent of this layer
+    moveOnTop(); // changes the parent of this layer, so it must be called before the word's position is calculated
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
     const rt::Point place = field->convert(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));

@@ -6,18 +6,18 @@
 
 namespace hollyfen {
 
-// Shows short words and numbers above the field of a running level. Also plays the sounds for several matches in a row. At first,
-// this layer is a child of the level. When it shows the first word or number, it moves above everything else on the screen. It is
-// disposed when the level ends.
+// Shows short words and numbers in front of the field of a running level, and plays the sounds for several matches in a row. At
+// first, this layer is a child of the level. Before the layer shows its first word or number, it moves in front of everything
+// else on the screen. The layer is disposed when the level ends.
 class FloatingWordsLayer : public rt::Sprite {
 public:
     static inline rt::Weak<FloatingWordsLayer> instance; // the layer of the running level
 
     // The following functions do nothing if no level is running.
-    static void combo(int step);                    // plays the sounds for a match; `step`: number of matches in this move so far
+    static void combo(int step);                    // plays the sounds for a match; `step` is 1 for the first match of a move
     static void superwords(const std::string& key); // shows a text in big letters; `key`: its key in the language files
     static void showComboScore(int value, double x, double y);
-    static void moveOnTop(); // does nothing while the quit dialog is open
+    static void moveOnTop(); // moves this layer in front of everything else, unless the quit dialog is open
 
 protected:
     void created() override;

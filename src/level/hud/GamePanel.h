@@ -27,26 +27,27 @@ class SocApiUser;
 class VegetablesPanel;
 
 // Shows everything around the field of a running level: the moves or the time left, the score, the targets, the boosters and the
-// settings button. The panel is updated by events. It also lets the player buy boosters, choose a cell for a booster and use it.
-// Only one GamePanel exists at a time.
+// settings button. Also lets the player buy boosters, choose a cell for a booster and use the booster. Only one GamePanel exists
+// at a time.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
     static bool stopGame(); // does not stop anything; returns true if the level has ended
-    // The results of the player's friends on the level that starts next: a list of records {user_id, score}, or absent.
+    // The scores of the player's friends on the next level that starts. A list of records {user_id, score}; absent if the scores
+    // are unknown.
     static inline rt::Value top;
 
     GamePanel();
     ~GamePanel() override;
     void destruct() override;
 
-    // The higher the score, the fuller the jar beside the field. Returns how full the jar is, from 0 to 1. `targets` contains the
-    // scores at which the player gets the first, second and third star.
+    // Returns how full the jar beside the field must be for this score, from 0 to 1. `targets` contains the scores at which the
+    // player gets the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the position of the field depends on it
-    rt::SpritePtr topLayer;    // contains the settings button and the settings panel; lies above the field
+    rt::SpritePtr topLayer;    // contains the settings button and the settings panel; lies in front of the field
     void onResize();           // arranges the parts of the panel for the current screen size
     void reorgonizeSettings(); // moves the settings button and the settings panel to `topLayer`
     void destroySettingsUI();
@@ -73,14 +74,16 @@ public:
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    // Deselects the selected booster without using it. Does nothing while the tutorial is visible. `clearLevelMark`: also sets
-    // the booster's `isLevelBooster` to false.
+    // Deselects the selected booster without using it. If `clearLevelMark` is true, also sets the booster's `isLevelBooster` to
+    // false. Does nothing while the tutorial is visible.
     void deactivateManualBooster(bool clearLevelMark = false);
     void selectBoosterTarget(rt::Point stagePoint);
     void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell
     void unselectBoosterTarget();
     bool pointOverButtons(rt::Point stagePoint) const;
-    static void useBoosterComplete(); // must be called when the field begins to apply the selected booster
+    // Takes the selected booster from the player and deselects it. Must be called when the field has accepted the booster; the
+    // booster's animation may still be running.
+    static void useBoosterComplete();
 
 protected:
     std::string parseUIClass() const override;

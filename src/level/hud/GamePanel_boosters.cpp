@@ -31,7 +31,7 @@
 
 #include <algorithm>
 
-// The buttons for boosters beside the field. The player taps a booster and chooses a cell for it. The class BubbleField then
+// The booster buttons beside the field. The player taps a button and then chooses a cell for the booster. After that, BubbleField
 // applies the effect of the booster.
 namespace hollyfen {
 
@@ -40,8 +40,8 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-// Milliseconds between the tap on a booster's button and the moment when the player can choose a cell. Without this delay, the
-// same tap could already choose a cell.
+// After a tap on a booster's button, the player can choose a cell only after this number of milliseconds. Without this delay, the
+// same tap could also choose a cell.
 constexpr int aimingDelay = 50;
 constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
@@ -78,8 +78,8 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Returns true if a tap on a button is the second tap of a double click. The second tap must be ignored: the first tap has moved
-// the buttons, so the second tap hits another button than the player intended.
+// Returns true if the present tap is the second tap of a double click. This tap must be ignored, because the first tap has moved
+// the buttons, so the second tap hits the wrong button.
 bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
@@ -112,8 +112,8 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!tryUseInstantBooster(*booster)) armBooster(booster);
 }
 
-// Handles a tap on a booster's button later, because the server has not confirmed the use of the previous booster yet. A spinner
-// is shown until then. The callback must hide the spinner even if this panel no longer exists.
+// Called if the player taps a booster's button before the server has confirmed the use of the previous booster. Shows a spinner
+// until the server has confirmed this, and then handles the tap. The spinner must be hidden even if this panel no longer exists.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();

@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel on landscape and portrait screens. The panel is designed for a screen of 975 by 650 units. On a
-// longer screen (`fitScale` above 1), the distances between the parts are larger.
+// Arranges the parts of the panel on landscape and portrait screens. The panel is designed for a screen of 975 by 650 units. If
+// the screen is longer (`fitScale` above 1), the parts are farther apart.
 namespace hollyfen {
 
 namespace {
@@ -73,8 +73,8 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// On screens that are nearly square, the whole panel is scaled down. Divide the positions by this scale, so that the boosters
-// stay at the edge of the screen.
+// If the screen is nearly square, the whole panel is scaled down. The positions are divided by this scale, so that the boosters
+// still lie at the edge of the screen.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();

@@ -32,20 +32,21 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The path beside the jar on which the player's picture climbs, in units of the score panel.
+// The player's picture climbs beside the jar. `climbStart`: y of the picture when the jar is empty. `climbHeight`: how far the
+// picture climbs until the jar is full. `highest`: the smallest y that the picture can reach.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
 constexpr double stickerX = 30, stickerScale = 0.25;
 
-// The picture of a friend beside the jar. Its height shows the friend's score.
+// The picture of a friend beside the jar. The higher the friend's score, the higher the picture.
 class ProgressAva : public Container {
 protected:
     std::string parseUIClass() const override { return "ProgressAva"; }
 };
 
-// `score` lies between the scores `from` and `to`. Returns its position between them, from 0 to 1. Returns 1 if `from` and `to`
-// are equal.
+// Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1. Returns 1 if `from` and `to` are
+// equal.
 double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
@@ -111,7 +112,7 @@ void GamePanel::createAvatars() {
     sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
     addFriends();
-    score.add(avatar_->shared<Container>()); // moves the player's picture above the friends' pictures
+    score.add(avatar_->shared<Container>()); // moves the player's picture in front of the friends' pictures
 }
 
 void GamePanel::addFriends() {
@@ -147,7 +148,7 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     UIParser::fitIn(picture, icon);
     picture->setAlpha(0);
     rt::clock().tween(picture.get(), pictureSeconds).alpha(1);
-    avatar.setIndexOf(icon, 0); // moves the photo below the frame
+    avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }
 
 void GamePanel::moveAvatar(double share) {
@@ -172,8 +173,8 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Displays the new score once per frame, even if it has changed several times. The number pulses after every change, even if the
-// displayed percentage is the same as before.
+// Displays the score if it has changed since the last frame. The number on the screen then pulses, even if the rounded percentage
+// is the same as before.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);
@@ -206,7 +207,7 @@ void GamePanel::popStar(int number) {
     SoundManager::playSound(MSound::GET_STAR);
 }
 
-// When the bonus round (MegaHarvest) has started, shows a special frame around the field. Later calls have no effect.
+// Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The plate behind the target counters. It has five pictures for different numbers of targets. Only one of the pictures is
-// visible.
+// The plate behind the target counters. The plate has several pictures of different sizes and shows the picture that fits the
+// number of targets.
 class VegetablesPanel : public rt::Sprite {
 public:
     int countVeg = 0; // number of targets of the level

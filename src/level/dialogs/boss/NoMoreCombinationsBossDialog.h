@@ -5,8 +5,7 @@
 namespace hollyfen {
 
 // Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map. When
-// the dialog has closed, `onHideComplete` reports the lost level to the server. But if the player has a life left and tries
-// again, the lost level is not reported.
+// the dialog has closed, the lost level is reported to the server, unless the player has a life left and tries the level again.
 class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }

@@ -48,8 +48,8 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             WayOut::intoLevel(Connection::levelData);
         });
-        // If the level was lost because no move was possible, the loss was not reported. The flag is still true in this case, and
-        // startLevel() would do nothing.
+        // Clear this flag, because startLevel() does nothing while it is true. The flag is still true if the player tries a level
+        // again that was lost because no move was possible, because such a loss is not reported.
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(rt::Value::record());
     } else {
@@ -95,7 +95,7 @@ void SelectBossDamage::enableButtons(bool on) {
 void SelectBossDamage::choose(int damage) {
     if (closed() || !enabled_) return;
     if (isFree(damage)) return grant(damage);
-    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who has no life to start the level
+    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who cannot start the level
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);

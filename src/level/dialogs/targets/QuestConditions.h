@@ -8,7 +8,7 @@ namespace hollyfen {
 // Shows the targets of a level in a row.
 class QuestConditions : public rt::Sprite {
 public:
-    static constexpr int SLOT = 220; // distance between two targets; each target is 190 wide
+    static constexpr int SLOT = 220; // width of the space for one target; the target itself is 190 wide
 
     // Both functions create a row and place it in the middle of `holder`. The row is disposed together with the holder.
     static QuestConditions& makeTargetConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
