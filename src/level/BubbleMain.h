@@ -63,11 +63,11 @@ public:
     // False while the field and the panel slide in. The tutorial must not start before they have come to rest, because it would
     // point at the wrong places.
     bool canShowHelperNow = true;
-    // Set to false by the first call of resumeCountdown() that restarts the countdown. After that, resumeCountdown() does nothing
-    // until the program ends.
+    // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, also in
+    // later levels.
     static inline bool wait_start = true;
     // The friends with the highest and the second-highest score on this level. Both are null if the level's top list has not been
-    // loaded. If only one friend has a score, the second FriendData is empty; if no friend has a score, both are empty.
+    // loaded. If fewer than two friends have a score on this level, the missing FriendData is empty, but not null.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
 

@@ -58,7 +58,7 @@ namespace {
 constexpr int screenPause = 30;
 constexpr int lastLevelWithoutBeatenFriends = 10;
 
-// Data about the level that has ended last.
+// Data about the level that ended most recently.
 struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
@@ -292,7 +292,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) keepWin(); // save the win now, because the server is only told after the results have been shown
+    if (isWon()) keepWin(); // save the win now, because it is reported to the server later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {

@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 // Controls what happens after the end of a level: shows the dialogs, reports the result to the server and updates the quests. The
-// level is destroyed before its results are shown, so this class keeps the data of the level that has ended last.
+// level is destroyed before its results are shown, so this class keeps the data that the dialogs need.
 class EndGameDialogManager {
 public:
     // Saves that the player has won the running level. Must be called as soon as the targets are met. The win then counts even if

@@ -26,7 +26,7 @@ namespace hollyfen {
 
 namespace {
 
-// Returns true if the map contains a mushroom that can still grow, which means stages 1 to 4. Stage 5 is the last stage.
+// Returns true if the map contains a mushroom of stage 1 to 4. A mushroom of stage 5 is fully grown.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())

@@ -46,7 +46,7 @@ public:
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }
-    void setTimeLeft(int seconds); // sets the time left to at most `timeLimit`; sends UPDATE_TIME if the time left has changed
+    void setTimeLeft(int seconds); // limits `seconds` to `timeLimit`; sends UPDATE_TIME if the time left changes
     void setAdditionalMoves(int count);
     void setAdditionalTime(int seconds); // raises `timeLimit` by `seconds`, then sets the time left to the new limit
 

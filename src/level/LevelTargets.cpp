@@ -28,7 +28,7 @@ namespace {
 struct QuestRule {
     int type;
     const char* event;
-    const char* common; // flasks send this event too, whatever their colour; null for all other pieces
+    const char* common; // an additional event for flasks of any colour; null for all other pieces
 };
 constexpr QuestRule collectRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
@@ -171,7 +171,7 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool finale = MegaHarvest::isActive();
-    if (piece.isShivers()) { // this piece is a shard of a flask, which was already counted for the target when the flask broke
+    if (piece.isShivers()) { // a shard of a flask; all shards were already counted when the flask broke
         const bool red = piece.type == BallType::SHIVERS_RED;
         quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
         quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
@@ -183,7 +183,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    if (!box || !box->wasActivated()) count(key, amount); // a box that has opened was counted when it opened
+    if (!box || !box->wasActivated()) count(key, amount); // an open box has already been counted
     unregisterFlyingToCounterElement(piece);
     trackPiece(piece, type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);

@@ -42,7 +42,7 @@ void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     rt::clock().every(1, this, [this] {
-        if (Display::isGame()) Map::creditLives(); // on the map, the life counter calls this function
+        if (Display::isGame()) Map::creditLives(); // on the map, the life counter calls creditLives()
         showLives();
     });
 }

@@ -27,7 +27,8 @@ protected:
 private:
     void onInvite();
 
-    bool retries_ = false, invites_ = false; // true if the player has pressed "Try again" or "Invite"
+    // `retries_`: true if the player has pressed "Try again". `invites_`: true if the player has pressed "Invite".
+    bool retries_ = false, invites_ = false;
 };
 
 } // namespace hollyfen

@@ -17,7 +17,8 @@ public:
     void updateBossImage(); // must be called each time a collected item hits the boss
     void shoot();           // lets the boss swing his arm; then BossHitManager launches the shot
 
-    // Both positions are in stage pixels. Do not store them, because they change while the ground is shaking.
+    // The next two functions return positions in stage pixels. Do not store these positions, because they change while the ground
+    // is shaking.
     rt::Point getTargetPoint() const;    // the point at which collected items hit the boss
     rt::Point getShotStartPoint() const; // the point from which the boss's shots fly
     std::string shownClip() const;       // name of the visible animation

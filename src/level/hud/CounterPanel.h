@@ -54,7 +54,7 @@ private:
     void placeCheckmark(const Counter& counter);
 
     std::vector<rt::Sprite*> places_;         // each place can contain one target; some places may be empty
-    std::map<std::string, Counter> counters_; // the counters, by the keys of their targets
+    std::map<std::string, Counter> counters_; // maps the key of each target to its counter
 };
 
 } // namespace hollyfen
