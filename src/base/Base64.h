@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Base64 in the game server's format: a line feed follows every 76 characters. Only a last line that ends with "=" has none.
+// Base64 in the game server's format. Every line of 76 characters ends with a line feed, except a last line that ends with "=".
 class Base64 {
 public:
     // Encodes only the low byte of each character. Before you encode JSON, escape its non-ASCII characters.

@@ -14,7 +14,7 @@ namespace hollyfen {
 class Dim {
 public:
     static inline double H2 = 650;     // height of the screen in device pixels, like `H`
-    static inline rt::Rect sizeLayout; // size for which full-screen layouts are drawn, in the current orientation
+    static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
     static inline rt::Rect guiRect;    // size of the screen in layout units
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;

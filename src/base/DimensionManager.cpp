@@ -19,16 +19,16 @@ namespace {
 using rt::devices::Orientation;
 
 constexpr double checkEvery = 2000;     // milliseconds between two checks of the device's orientation
-constexpr int framesWithoutButtons = 5; // how long the buttons stay disabled after a rotation of the screen
+constexpr int framesWithoutButtons = 5; // how long the buttons stay disabled after the screen was rotated, in units of 1/30 s
 constexpr int leastWidthOfHD = 640;
 constexpr double tabletInches = 3;
 constexpr double defaultDensity = 160;
 
-// Owns the listeners and timers that init() starts. They end when the next call of init() replaces this object.
+// Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct Watch : rt::Owner {
     bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // The screen is only rotated if two checks in a row find the same new orientation of the device. This is the
-    // orientation that the first check has found.
+    // The device's new orientation, as found by the last check; none: the device was not turned. If the next check finds the same
+    // orientation, the screen is rotated.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;

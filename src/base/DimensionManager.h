@@ -25,7 +25,7 @@ public:
     // Changes Dim::HD. Called if only the pictures of the other size (HD or SD) are installed. Must be called before any picture
     // is loaded.
     static void setHD(bool on);
-    static void turnOnAutoOrient();      // called after the loading screen has faded out
+    static void turnOnAutoOrient();      // called after the startup screen has faded out
     static rt::Dispatcher& dispatcher(); // dispatches RESIZE
 };
 

@@ -20,7 +20,8 @@ public:
     // some space, and calls `onRefresh` when the player closes the alert.
     static bool isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh);
 
-    // Blocks all touches for the given time. If `milliseconds` is 0, touches stay blocked until activateGlobalTouch() is called.
+    // Blocks all touches for the given time; 0: until activateGlobalTouch() is called. Does nothing if touches are already
+    // blocked.
     static void deactivateGlobalTouch(double milliseconds = 0);
     static void activateGlobalTouch();
 

@@ -22,7 +22,7 @@ public:
     static constexpr const char* KEY_COMPETITION = "CompetitionDialog";
 
     static void init();                                                        // starts to listen for BodyEvent::SAVE_PROGRESS
-    static rt::Value getSetting(std::string_view store, std::string_view key); // an absent value if the key does not exist
+    static rt::Value getSetting(std::string_view store, std::string_view key); // returns an absent value if there is no such key
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
     // Returns the stored value, even if the value is null or false. If the key does not exist, returns `byDefault` and, unless
     // `byDefault` is null, also stores it.

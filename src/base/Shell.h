@@ -37,7 +37,7 @@ public:
 
     virtual bool holdsWindowsBack() const { return false; }
     virtual bool refusesHideAll() const { return false; }
-    virtual void onWindowBuilt() {} // called again whenever the window is rebuilt
+    virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}
     virtual void onWindowLeft(const std::string& /*className*/) {} // called before the window's `onHideComplete`
     virtual void onAllHidden() {}

@@ -6,9 +6,8 @@
 
 namespace hollyfen {
 
-// Calls functions after a delay, which is given as a number of frames. 30 of these frames are always one second, whatever the
-// real frame rate is. A call is dropped if its owner no longer exists. While the game is in the background, the delay does not
-// pass.
+// Calls functions after a delay in frames. 30 frames always mean one second, whatever the real frame rate is. A call is dropped
+// if its owner no longer exists. While the game is in the background, the countdown is paused.
 class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;

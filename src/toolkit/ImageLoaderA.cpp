@@ -84,7 +84,7 @@ void startNext(Line& line) {
     std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // without internet connection: repeat all downloads as soon as the connection is back
+    if (!isOnline) // end all pauses, so that the downloads start as soon as the internet connection is back
         for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
     const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
     if (!isOnline || next == line.queue.end()) {

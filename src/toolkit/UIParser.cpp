@@ -69,7 +69,7 @@ struct Sheet {
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
-        // Round to whole units, so that edges at whole units are drawn sharply.
+        // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
@@ -224,7 +224,7 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the panel behind the counters of a level
+    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the plate behind the target counters of a level
     const auto stand = std::ranges::find(stands, child.name, &Stand::name);
     // Any other placeholder becomes an empty object, which the game fills later.
     if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height);
@@ -237,8 +237,8 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// Returns the child's own class name. If the child is drawn directly inside another layout, its class path also contains the
-// class path of the other layout, which is left out.
+// Returns the last part of the child's class path. If the child is drawn directly inside another layout, its class path begins
+// with the class path of that layout.
 std::string_view ownClass(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }

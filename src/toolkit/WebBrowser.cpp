@@ -51,8 +51,8 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// Called before the page loads a new address. `event.stop()` prevents that the address is loaded. This is also done if
-// `onLocation` closes the page, for example because the address already contains the data for which the game was waiting.
+// Called before the page loads a new address. `event.stop()` keeps the page from loading it. The address is not loaded if it is
+// forbidden, or if `onLocation` has closed the page, for example because the address already contains the login data.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));

@@ -15,7 +15,7 @@ class WebBrowser {
 public:
     // Settings and callbacks for one page. They are forgotten when the page closes.
     struct Visit {
-        std::string guard = "-"; // value of `checkURL` for this page
+        std::string guard = "-"; // limits the addresses that the page may open; see `checkURL`
         // Called when the page goes to a new address that `checkURL` allows. If possible, it is called before the new address is
         // loaded.
         std::function<void(const std::string& url)> onLocation;

@@ -37,7 +37,7 @@ protected:
         steps(5);
         DimensionManager::turnOnAutoOrient();
     }
-    // Lets the game run for this time. Then returns the orientation of the screen.
+    // Lets the game run for `seconds`, and then returns the orientation of the screen.
     Orientation after(double seconds) {
         rt::app().pass(seconds);
         return device.facts->shown;
@@ -80,7 +80,7 @@ TEST_F(ScreenSize, ChangeIsReportedAfterAShortDelay) {
     steps(1);
     EXPECT_EQ(resizes, 1);
     EXPECT_FALSE(rt::stage().visible());
-    rt::app().resize(1000, 1900); // the previous change of the size has not been reported yet
+    rt::app().resize(1000, 1900); // resize the window again before the first change is reported
     steps(6);
     EXPECT_EQ(resizes, 2);
     EXPECT_TRUE(rt::stage().visible());

@@ -27,7 +27,7 @@ protected:
     }
 
     int taps = 0;
-    // Owns the listeners, so that they are removed before the destructor of the base class. That destructor may finish a tap.
+    // Owns the listeners. They must be removed before the destructor of the base class, because it may finish a tap.
     rt::Owner listener;
 };
 
@@ -85,11 +85,11 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
     rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
     EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
-    // The system moves the mouse pointer to the finger, but the button must not look as if the mouse was over it.
+    // On a touch screen, the system moves the mouse pointer to the finger. The button must still return to its normal picture.
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonWorksAlthoughItReportsDisabled) {
+TEST_F(ButtonTest, NewButtonCanBeClickedAlthoughDisabledReturnsTrue) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());

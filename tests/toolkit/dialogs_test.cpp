@@ -153,7 +153,7 @@ TEST_F(DialogTest, HidingDialogBeforeItOpensCallsCallback) {
 }
 
 TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
-    // The dialogs `prize` and `usual` are about to open (false), or they wait behind another dialog (true).
+    // If `queued` is true, the dialogs `prize` and `usual` wait until another dialog closes. Otherwise, they are about to open.
     for (const bool queued : {false, true}) {
         SCOPED_TRACE(queued ? "the dialogs wait behind another dialog" : "the dialogs are about to open");
         const auto open = card("open"), usual = card("usual");
@@ -244,7 +244,7 @@ TEST_F(DialogTest, DialogsKeepTheirDataWhenScreenRotates) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBelow) {
+TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     const auto below = card("below");
     below->show();
     driver.run(1.5);
@@ -321,7 +321,7 @@ TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
     }
 }
 
-TEST_F(DialogTest, MessageDuringClosingAppearsInNewDialog) {
+TEST_F(DialogTest, MessageOpensNewDialogWhileOldOneCloses) {
     CustomPopup::getInstance().showMessage("first");
     secondsUntil([] { return CustomPopup::existing()->hiding(); });
     CustomPopup::hideIfAny();

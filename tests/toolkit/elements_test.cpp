@@ -64,7 +64,8 @@ TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
         {Kind::Placeholder, "sale_label", "PlaceHolder", "", "", typeid(rt::Picture)},
         {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
-        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // the atlas is missing
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "",
+         typeid(rt::Holder)}, // the atlas with this picture is not loaded
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
          "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
@@ -198,9 +199,9 @@ TEST_F(ElementTest, AllFramesOfTallLayoutFitIntoTexture) {
     for (const char* const frame : {"1", "2", "3", "4", "5"}) {
         tall->setFrame(frame);
         const rt::Rect pixels = tall->bg->texture()->pixels();
-        EXPECT_LE(pixels.bottom(), 2048) << frame;
-        EXPECT_GT(pixels.height, 300) << frame;
-        EXPECT_NEAR(tall->height(), 700, 3) << frame;
+        EXPECT_LE(pixels.bottom(), 2048) << "frame " << frame << " must be inside the texture";
+        EXPECT_GT(pixels.height, 300) << "frame " << frame << " must not be shrunk too much";
+        EXPECT_NEAR(tall->height(), 700, 3) << "frame " << frame << " must keep its size on the screen";
         EXPECT_GE(pixels.width * 7, pixels.height) << "the picture's right edge must not be cut off";
     }
     tall->destruct();

@@ -115,7 +115,7 @@ TEST_F(FigureTest, BonePictureCanBeReplaced) {
     const auto ground = rt::stage().content().add(rt::make<rt::Sprite>());
     for (int i = 1; i <= 6; ++i) {
         rt::DisplayObject* wind = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i));
-        ASSERT_TRUE(wind) << i;
+        ASSERT_TRUE(wind) << "the bone with the number " << i << " must have a picture";
         ground->add(wind->shared());
     }
     const rt::Point start = ground->childAt(0)->toGlobal({});

@@ -74,7 +74,7 @@ TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
     }
 }
 
-TEST_F(ListTest, ReleasedListScrollsOnInDragDirection) {
+TEST_F(ListTest, ListKeepsScrollingInDragDirectionAfterRelease) {
     const auto bar = list<HScroll>("HScroll");
     bar->setContent(window(300, 200), items(20, 100, 100));
     bar->scrollTo(0);

@@ -45,7 +45,7 @@ TEST_F(LoadingTest, CallbackRunsAfterLoadingScreenHasSlidIn) {
     EXPECT_FALSE(dropped);
 }
 
-TEST_F(LoadingTest, HiddenLoadingScreenSendsOneEvent) {
+TEST_F(LoadingTest, HidingLoadingScreenTwiceSendsOneEvent) {
     panel().show();
     driver.run(1);
     MessageDialog::getInstance().showMessage("waits");

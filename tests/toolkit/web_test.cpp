@@ -124,7 +124,7 @@ TEST_F(AvatarTest, PhotoLoadsAfterLongConnectionLoss) {
     EXPECT_TRUE(avatarIn(*before) && avatarIn(*away));
 }
 
-TEST_F(AvatarTest, FailedPhotosDoNotBlockOthers) {
+TEST_F(AvatarTest, FailedPhotoDownloadsDoNotBlockOthers) {
     provide({Root3dAsset::ATLAS_ICONS});
     const auto first = holder(), second = holder(), third = holder(), again = holder();
     waitForNetwork();

@@ -112,7 +112,7 @@ std::string LangManager::fill(const std::string& text, std::vector<rt::Value> ar
 }
 
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
-    static const std::regex group(R"(\[(.+?)\])"); // the brackets must be in the same line
+    static const std::regex group(R"(\[(.+?)\])"); // only matches if both brackets are in the same line
     const std::string text = get(key);
     std::string chosen;
     auto from = text.cbegin();
@@ -184,8 +184,8 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    // The device's language is English, or the servers do not support it. In this case, use the player's language in the social
-    // network, if it is known.
+    // The device's language is English, or the servers do not support it. Prefer the player's language in the social network,
+    // unless that language is unknown or English.
     const std::string network = Shell::get().networkLanguage();
     return !network.empty() && network != EN ? network : language;
 }

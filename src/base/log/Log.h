@@ -35,12 +35,12 @@ public:
         write("N", {text(parts)...});
     }
 
-    static inline bool toTerminal = true; // true: also write the log to stderr; main() sets this with the option --log
+    static inline bool toTerminal = true; // true: also write the log to stderr; the game only does this with the option --log
     static void writeBufferToFile();
     static void processCrashLog() {}
-    static rt::Value getLoggerData(); // returns the texts of both files as `log` and `oldLog`; null: no such file
+    static rt::Value getLoggerData(); // returns the content of both files as `log` and `oldLog`; a missing file is null
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // Returns the value as one line of JSON, shortened to 3000 characters. A value that is a text must itself contain JSON.
+    // Returns the first 3000 characters of the value as JSON, followed by " ...". If the value is a text, it must contain JSON.
     // Otherwise an exception is thrown.
     static std::string optimize(const rt::Value& value);
 

@@ -27,7 +27,7 @@ public:
 
     // -- effects with several variants
 
-    // Each constant is only the beginning of the ids. The caller appends the number of a variant.
+    // Each constant is only the beginning of several ids. The caller appends the rest of the id.
     static constexpr const char* UPLINE = "upline";                              // "upline1" to "upline7"
     static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // "veg_voice_joy_1" to "veg_voice_joy_3"
     static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // "veg_voice_surp_1" to "veg_voice_surp_3"
@@ -127,7 +127,7 @@ public:
     static constexpr const char* INGREDIENT = "ingredient";
     static constexpr const char* ZOOM_IN = "zoom_in";
 
-    // Maps the id of each sound to the name of its file, without the extension.
+    // Maps the ids of music and effects to file names without the extension. The id of an ambient sound is already its file name.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
     static std::string getGamePlayTrackName(); // returns a random one of the two music tracks for levels
 };

@@ -16,7 +16,8 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-std::string lastTrack_; // id of the last requested music; starts when the player switches the music on
+// Id of the last requested music. If the music is switched off, this music starts when the player switches it on.
+std::string lastTrack_;
 std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;
 

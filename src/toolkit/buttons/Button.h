@@ -25,16 +25,17 @@ public:
     static void cancel();
 
     bool isOver = false, isDown = false;
-    bool isScalable = true;         // true if the button may be animated when the mouse enters it
-    bool overrideFrameLabel = true; // true if touches change the button's picture; false if the picture shows something else
+    bool isScalable = true; // true if the button may be animated when the mouse enters it
+    // True if touches change the button's picture. False if the picture shows a setting, for example that the music is on.
+    bool overrideFrameLabel = true;
     double wPadding = PADDING, hPadding = PADDING;
     rt::Weak<rt::Text> txt; // the button's label; null: none
 
     virtual void setSelected(bool on); // does nothing while `disabled()` is false
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
-    // Attention: the result is also true for a new button, although a new button reacts to touches. Only a call of
-    // `setDisabled(true)` makes the button grey and lets it ignore touches.
+    // Attention: also returns true for a new button, although a new button can be clicked. Only `setDisabled(true)` makes a
+    // button grey and lets it ignore touches.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);
     std::string label() const { return txt ? txt->text() : std::string(); }

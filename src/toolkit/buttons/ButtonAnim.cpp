@@ -6,7 +6,7 @@ namespace hollyfen {
 
 void ButtonAnim::parse(ParseRecordPtr record) {
     Button::parse(std::move(record));
-    constexpr double wider = 4.096, lower = 2.048; // by how much the width and the height change, in units
+    constexpr double wider = 4.096, lower = 2.048; // how much wider and lower the button is in its first pose, in layout units
     const double width = holder->width(), height = holder->height();
     fx_ = width > 0 ? wider / width : 0;
     fy_ = height > 0 ? lower / height : 0;

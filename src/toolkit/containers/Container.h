@@ -16,7 +16,7 @@ class Button;
 // remove the element for good.
 class Container : public rt::Sprite {
 public:
-    static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger can move before a press becomes a drag
+    static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger must move before a press can become a drag
 
     explicit Container(ParseRecordPtr record = {}) : cfg_(std::move(record)) {}
     ~Container() override;
@@ -50,8 +50,8 @@ public:
     Button& onPress(std::string_view name, std::function<void()> call);
     Button& onPress(std::string_view name, const std::string& label, std::function<void()> call);
 
-    // Must be called for an object that different containers show one after the other. When a container is disposed or rebuilt,
-    // it disposes all its children, but only removes such a shared object.
+    // Must be called for an object that several containers show one after the other. When a container is disposed or rebuilt, it
+    // disposes its other children, but only removes this object.
     static void shareAmongHosts(rt::DisplayObject& object);
 
     virtual void destruct();

@@ -30,8 +30,8 @@ private:
     void onThumbTouch(rt::TouchEvent& event);
     void showBar(bool on);
     void hideWhatIsOutside();
-    // Returns the distance from the item's upper left corner to the point that the item's position refers to. This point is
-    // either the item's centre or the corner itself.
+    // Returns the offset from the item's upper left corner to its position: half the item's size if `pivotIsInCenter` is true,
+    // otherwise {0, 0}.
     rt::Point middleOf(const rt::DisplayObject& item) const;
     double trackLength() const;
 

@@ -7,8 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// For each of the five dots below a list: the position to which the list scrolls when the player taps this dot. The four rows are
-// for lists with 4, 5, 6, and 7 or more items. Three items are visible at once.
+// The position to which a list scrolls when the player taps a dot. `jumps` has a column for each of the five dots. Its rows are
+// for lists with 4, 5, 6, and 7 or more items, of which three are visible at once.
 struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
@@ -91,7 +91,7 @@ void MobileScroll::showPosition() {
     if (large)
         largeDot_ = large;
     else if (largeDot_)
-        largeDot_->setFrame("2"); // if the list is halfway between two dots, the previous dot stays highlighted
+        largeDot_->setFrame("2"); // halfway between two scroll positions, the previous dot stays highlighted
 }
 
 } // namespace hollyfen

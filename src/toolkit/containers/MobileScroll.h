@@ -10,15 +10,15 @@ class MobileScroll : public PagedList {
 public:
     static constexpr const char* VERTICAL = "VERTICAL";
     static constexpr const char* HORIZONTAL = "HORIZONTAL";
-    static constexpr double MIN_SCALE = 0.7; // scale of the dot that is farthest from the scroll position
+    static constexpr double MIN_SCALE = 0.7; // smallest scale of a dot; dots near the scroll position are larger
 
     using PagedList::PagedList;
     std::string orientation = HORIZONTAL; // must be set before setContent is called
     bool isVertical() const override { return orientation == VERTICAL; }
 
-    // Shows the children of `aContent` as a list inside `aContainer`. Must be called only once, because it disposes the dots that
-    // this list does not need. Then call scrollTo(0). Before the call, all items must be at the same position, so that the size
-    // of `aContent` is the size of one item.
+    // Shows the children of `aContent` as a list inside `aContainer`. Afterwards, call scrollTo(0).
+    // - Call setContent only once, because it disposes the dots that this list does not need.
+    // - All items must be at the same position when setContent is called, so that `aContent` is as large as one item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:

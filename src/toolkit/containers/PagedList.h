@@ -11,10 +11,10 @@ namespace hollyfen {
 // objects: the viewport (the visible area) and the content, whose children are the items.
 class PagedList : public Container {
 public:
-    // A touch must move farther than this before the list scrolls, in stage pixels.
+    // Stage pixels that a touch must move before the list scrolls. If the touch began on a button, TAP_REACH is used instead.
     static constexpr int SCROLLER_THRESHOLD = 2;
-    // A touch that moves no farther than this is a tap on an item, in interface units. Such a small movement at the end of a drag
-    // does not change the direction in which the list scrolls on.
+    // A touch that moves by at most this many interface units is a tap on an item. If the finger moves back by less than this at
+    // the end of a drag, the list still scrolls on in the direction of the drag.
     static constexpr double TAP_REACH = 15;
 
     using Container::Container;
@@ -49,8 +49,8 @@ private:
 
     double position_ = 0;
     rt::DisplayPtr backing_; // invisible background, which makes the gaps between the items touchable
-    // How far the current touch has moved towards the end of the list, in stage pixels. While the list scrolls, the value is
-    // limited to TAP_REACH.
+    // How far the current touch has dragged the list, in stage pixels. Above 0: towards the end of the list. While the list
+    // scrolls, the value is limited to TAP_REACH in both directions.
     double way_ = 0;
     bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;

@@ -11,7 +11,7 @@ public:
     explicit SkelArmatureClip(rt::ArmaturePtr armature) : given_(std::move(armature)) {}
 
     const std::string& state() const { return state_; }
-    void setState(const std::string& state); // plays the animation `state`; does nothing if it is the current one
+    void setState(const std::string& state); // plays the animation `state`, unless it is already the current state
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
     void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // disposes the bone's previous picture

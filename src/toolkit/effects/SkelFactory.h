@@ -13,7 +13,7 @@ public:
     // Throws an exception if there is no resource `skeletonName`. If the atlas is missing, the armatures have no pictures.
     SkelFactory(std::string atlasName, std::string skeletonName);
 
-    rt::ArmaturePtr buildArmature(std::string_view armature) const; // only moves if a SkelArmatureClip shows it
+    rt::ArmaturePtr buildArmature(std::string_view armature) const; // the armature only moves if a SkelArmatureClip shows it
     void destroy();
 
 private:

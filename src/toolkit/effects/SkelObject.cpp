@@ -10,8 +10,7 @@
 namespace hollyfen {
 namespace {
 
-// All figures use the same two names. Each figure registers its own atlas and skeleton under them just before its armature is
-// built.
+// Each figure registers its own atlas and skeleton under these two names, just before its armature is built.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;

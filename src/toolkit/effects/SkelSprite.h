@@ -18,7 +18,7 @@ public:
     void playState(std::string_view state, std::function<void()> complete = {}, int times = -1);
 
 protected:
-    void setArmature(rt::ArmaturePtr armature); // null if the skeleton is missing
+    void setArmature(rt::ArmaturePtr armature); // `armature` is null if the skeleton is missing
     const rt::ArmaturePtr& armature() const { return armature_; }
     // Replaces the picture of the bone `bone` with `display` and disposes the old picture. If there is no such bone, only writes
     // a log line.

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Plays short effects that consist of many small pictures (particles). If the container is disposed, the effect disappears.
+// Plays short effects that consist of many small pictures (particles). If the container that shows an effect is disposed, the
+// effect disappears.
 class ParticleManager {
 public:
     static constexpr double CONST_GRAVITY = 30; // usual value of `gravitationalConstant` for falling particles
@@ -14,7 +15,7 @@ public:
     static inline bool pause = false; // true: all effects stand still, and no new effect starts
 
     // Starts an effect at the position `x`, `y` of the container. `preset` is the key of a ParticlesPreset. `rotation` is the
-    // angle of the particles in radians. If it is 0, the preset decides about the angle.
+    // angle of the particles in radians. If it is 0, the preset decides whether the particles have random angles.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);
     // Sets the object whose FRAME events move the particles. Null: use the game's root object.
     static void init(rt::DisplayObject* root = nullptr);

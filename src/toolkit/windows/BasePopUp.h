@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A pop-up: a window that appears above all other windows and does not wait in the windows' queue.
+// A pop-up: a window that appears in front of all other windows and does not wait in the windows' queue.
 class BasePopUp : public Dialog {
 public:
     // Returns true from the call of `show` until the pop-up starts to close.

@@ -15,7 +15,7 @@ protected:
     void onShowCompleteHandler() override;
 
 private:
-    void stay(); // closes the window after one second
+    void stay(); // keeps the window open for another second, and then closes it
 
     std::string text_;
     rt::TimerId end_ = 0;

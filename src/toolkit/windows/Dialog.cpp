@@ -205,8 +205,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // If the window is already in the queue, its turn has come, or `show` was called twice. Move the window to the front of the
-    // queue, because only the first window can be closed.
+    // The window can already be in the queue, either because its turn has come or because `show` was called twice. Move it to the
+    // front of the queue, because only the first window can be closed.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -340,15 +340,15 @@ void Dialog::onHideCompleteHandler() {
     std::erase(queue_, self);
     passShadeOn();
     Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
-    if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("after a window", call);
+    if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("onHideComplete of a window", call);
     removeManualFromCreatedDialogs(*this);
     if (unfreezes_) Shell::get().unfreezeAll();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
-    rt::guarded("the next window", [this] { showNextInQueue(); });
+    rt::guarded("showing the next window", [this] { showNextInQueue(); });
     destruct();
 }
 
-// Moves the shade behind the topmost of the remaining windows. If there is none, removes the shade.
+// Moves the shade behind the topmost of the remaining windows. If no window is left, removes the shade.
 void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
@@ -365,8 +365,8 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
-// A window must also be rebuilt if the player has left the screen for which it was built, because the pictures of that screen
-// have been freed.
+// When the player leaves a screen, the screen's pictures are freed. Therefore, a window that was built for this screen must be
+// rebuilt before it can appear.
 bool Dialog::isForAnotherScreen() const {
     const std::string layout = parseUIClass();
     return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);
@@ -425,7 +425,7 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called whenever a window is destroyed, even if it has not closed or not even appeared.
+// Called whenever a window is destroyed, even if the window was never shown.
 void Dialog::leave() {
     const auto self = shared<Dialog>();
     const State state = std::exchange(state_, HIDDEN);

@@ -28,18 +28,19 @@ public:
     static constexpr double SHOW_DELAY = 0.5;                     // seconds before a window appears
     static constexpr double SHADE_ALPHA = 0.6;
 
-    // The following functions concern all windows. Any call to a window can change the two lists, so iterate over a copy of them.
+    // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
+    // iterate over a copy.
     static const List& queue() { return queue_; }
     static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
     static Dialog* current() { return current_.get(); }             // the window in front, except for pop-ups; null: none
     static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
     static bool hasAnyDialog();                                     // true if any window is on the screen
     static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
-    static const rt::SpritePtr& layer();                            // contains all windows, and the dark shade behind them
+    static const rt::SpritePtr& layer(); // contains all windows, and the dark shade behind the topmost window
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
-    static void cleanAll();         // removes the shade from the screen
-    static void clearQueue();       // removes all windows from the queue and destroys those that are waiting
+    static void cleanAll();         // removes the dark shade behind the topmost window
+    static void clearQueue();       // removes all windows from the queue and destroys those that have not appeared yet
     static void hideAll();
 
     using Container::Container;
@@ -80,9 +81,9 @@ protected:
     // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
     virtual bool alwaysNext() const { return false; } // true if `show` must act like `showShifted`
-    virtual void beforeShow() {}                      // called when the window appears or was rebuilt on the screen
-    virtual void onShow();                            // called once, when the window starts to slide in
-    virtual void onShowCompleteHandler();             // called once, when the window has slid in
+    virtual void beforeShow() {}          // called when the window appears, and whenever it was rebuilt while it was open
+    virtual void onShow();                // called once, when the window starts to slide in
+    virtual void onShowCompleteHandler(); // called once, when the window has slid in
     // Called once, when the window has slid out. Dialog::onHideCompleteHandler() destroys the window.
     virtual void onHideCompleteHandler();
     virtual void onCloseTriggeredHandler();
@@ -100,7 +101,7 @@ protected:
     void slideOut(double y, double seconds, rt::Ease ease);
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // stops a previous slide
     static rt::Point centredPlace(const rt::Rect& bounds); // returns the position that centres a window
-    static rt::Quad& shade();                              // the dark area behind all windows
+    static rt::Quad& shade();                              // the dark area behind the topmost window
     std::string className() const;                         // returns for example "ShopDialogMobile"
 
     rt::Rect dialogBounds_;
@@ -108,7 +109,7 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // needs these members, because pop-ups do not use the queue
+    friend class BasePopUp; // pop-ups do not use the queue, and so need the private functions
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
@@ -124,7 +125,7 @@ private:
     static void thawWhenNoneIsLeft();
 
     void initDialog();               // finds the close button
-    bool isForAnotherScreen() const; // true if the screen was rotated or left since the window was built
+    bool isForAnotherScreen() const; // true if the window must be rebuilt, because the player has rotated or left the screen
     void onScreenLeft();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);

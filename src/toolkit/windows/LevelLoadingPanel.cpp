@@ -233,9 +233,8 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Called one game step after `hideWithoutCook`. If somebody has shown the spinner again since then, the spinner stays, so that
-// the screen does not flash. Otherwise, two events tell the map to update itself, because the map does not change while the
-// spinner is shown.
+// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. The two events
+// tell the map to update itself, because the map does not change while the spinner is shown.
 void LevelLoadingPanel::endWait() {
     if (shownWithoutCook) return;
     freeSpinner();
@@ -264,7 +263,7 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::letGo() {
-    // Never below 0: if the panel was created again since the call of `hold`, the number already starts at 0.
+    // The number must not become negative. It is already 0 if the panel was created again after the call of `hold`.
     holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();
 }

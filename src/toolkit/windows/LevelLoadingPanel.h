@@ -10,9 +10,9 @@
 
 namespace hollyfen {
 
-// Covers the screen while the game is busy. There are two ways, which are independent of each other:
-// - The loading screen slides in from the right. When the next screen has been built behind it, it slides out to the left.
-// - The spinner is shown while a request is running. It hides by itself after seven seconds, unless it is "immortal". It covers
+// Covers the screen while the game is busy. The panel has two parts, which are shown independently of each other:
+// - The loading screen covers the change to another screen. It slides in from the right, and later out to the left.
+// - The spinner is shown while a request is running. It disappears after seven seconds, unless it is "immortal". It covers
 //   everything except the loading screen.
 class LevelLoadingPanel : public rt::Sprite {
 public:
