@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class GameUtils {
 public:
-    // Formats a duration in the chosen units. Without days, the hours are not limited to 24: 90061 seconds give "25:01:01".
+    // Formats a duration in the chosen units. If the days are not shown, there can be more than 24 hours: "25:01:01".
     static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false,
                                             bool showMinutes = false, bool showSeconds = false,
                                             const std::string& separator = ":");

@@ -39,7 +39,7 @@ public:
     virtual bool refusesHideAll() const { return false; }
     virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}
-    virtual void onWindowLeft(const std::string& /*className*/) {} // called before the window's `onHideComplete`
+    virtual void onWindowLeft(const std::string& /*className*/) {} // a window has closed; called before its `onHideComplete`
     virtual void onAllHidden() {}
     virtual void onShade(bool /*onScreen*/) {}
 

@@ -169,7 +169,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     const auto showOwn = [](const char* name, rt::Sprite& holder) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); };
     const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // this URL means "no photo"
     if (hasNone || loader().empty.contains(url)) return showOwn(unknownFriend, container);
-    // Some gifts come from the game itself, not from a friend. They contain this text instead of the URL of an avatar.
+    // Some gifts come from the game itself, not from a friend. They contain "ORVO_AVA" instead of the URL of an avatar.
     if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container);
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 

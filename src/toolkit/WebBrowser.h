@@ -29,7 +29,8 @@ public:
     // path that begins with the path of `checkURL`. If `checkURL` is "" or "-", the page may open all addresses.
     static inline std::string checkURL;
 
-    // Returns true if the device can show pages inside the game. Only then does the game notice which addresses a page opens.
+    // Returns true if the device can show pages inside the game. Otherwise, the game cannot find out which addresses a page
+    // opens.
     static bool canWatchPages();
     static void show(const std::string& url, Visit visit);
     static void show(const std::string& url = {}) { show(url, {}); }

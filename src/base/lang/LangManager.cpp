@@ -69,7 +69,7 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
 void LangManager::load(const std::string& wanted) {
-    // Accept only letters, because the code becomes part of a URL.
+    // Accept only letters, because the language code becomes part of a URL.
     const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
     language = code;

@@ -16,7 +16,7 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-// Id of the last requested music. If the music is switched off, this music starts when the player switches it on.
+// Id of the last requested piece of music. If music is switched off, this piece starts as soon as the player switches music on.
 std::string lastTrack_;
 std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;

@@ -25,7 +25,7 @@ public:
     static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has appeared or was rebuilt
     static constexpr const char* GIZMO = "gizmo";                 // name of the child that marks the window's bounds
     static constexpr double SHOW_TIME = 0.666, HIDE_TIME = 0.666; // seconds for sliding in and out
-    static constexpr double SHOW_DELAY = 0.5;                     // seconds before a window appears
+    static constexpr double SHOW_DELAY = 0.5;                     // seconds between the call of `show` and the start of the slide
     static constexpr double SHADE_ALPHA = 0.6;
 
     // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
