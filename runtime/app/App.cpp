@@ -43,10 +43,10 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-// When the game returns from the background, repeating timers catch up on the calls that they have missed. If the game was away
-// for longer than this many seconds, the rest of the time is ignored.
+// After the device has slept, game time advances by the time asleep, but at most by this many seconds. Otherwise, repeating
+// timers would have too many missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
-// If an earlier process of the game is still ending, a new process waits up to this many seconds for the player's folder.
+// A new process of the game waits up to this many seconds for an earlier process to end and release the player's folder.
 constexpr double longestEnding = 30;
 constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
 // If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
@@ -55,12 +55,12 @@ constexpr double longestStep = 10;
 // per second from a hidden window.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
-// Without window events, the game draws only one frame in this many game steps: 10 frames per second. This saves power, and CPU
-// time if one computer runs the game for many players.
+// After `idleAfter` seconds without window events, the game draws only one frame for each group of this many game steps, which is
+// 10 frames per second. This saves power and CPU time.
 constexpr int stepsPerIdleFrame = 6;
 
-// Delivers the results of requests and file writes until nothing is pending, but at most until `latest`. This includes requests
-// and file writes that are started by the callbacks. Game time does not advance.
+// Delivers the results of requests and file writes until none is pending, or until the time `latest`. This includes requests and
+// file writes that the callbacks start. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -78,9 +78,9 @@ void arriveAll() {
     steps::end();
 }
 
-// Must be called after a long pause, during which the device was asleep or the process was stopped. The window system sends no
-// event for such a pause, so this function handles it as time in the background. Must run before the window events that arrived
-// during the pause are handled.
+// Must be called after a pause in which the device was asleep or the process was stopped. The window system sends no event for
+// such a pause, so this function moves the game to the background and to the front again. Must be called before the window events
+// that arrived during the pause are handled.
 void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
@@ -143,7 +143,7 @@ bool App::startGraphics() {
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
     log::warn("Falling back to software rendering, which may be slow");
-    window_.reset();                                // SDL loads OpenGL again only if no window is open
+    window_.reset();                                // otherwise, SDL would not load OpenGL again
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
     // The OpenGL library reads this environment variable when the display is opened. Restore the player's own value after that,
     // so that the change does not affect a browser that the game starts.
@@ -156,10 +156,10 @@ bool App::startGraphics() {
     return opened;
 }
 
-// Claims the player's folder for this process. If another process of the game uses the folder, that process receives the
-// arguments, and the function returns false. A process that is just ending does not answer, but will soon release the folder.
-// Doorbell::ring() must come first, because claimStorage() can miss the other process: if the folder's file system does not
-// support locks, claimStorage() does not notice a process in a sandbox with its own network.
+// Reserves the player's folder for this process. If another process of the game uses the folder, sends the arguments to that
+// process and returns false. If the other process is just ending, it does not answer, so the loop waits until the folder is free.
+// Doorbell::ring() must be called before claimStorage(), because claimStorage() does not always detect another process: a process
+// in a sandbox with its own network is only detected if the folder's file system supports locks.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
@@ -177,8 +177,8 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    // While this process is ending, it does not answer a new process of the game. The new process then waits, and runs the game
-    // itself.
+    // While this process is ending, it does not answer a new process of the game. The new process then waits until this process
+    // has ended, and runs the game itself.
     if (!doorbell_ || exiting_) return;
     while (const auto arguments = doorbell_->answer()) {
         toFront();
@@ -238,11 +238,11 @@ int App::run() {
         const Real passed = begin - std::exchange(last, begin);
         if (!framesGo() || passed.count() > longestStep) {
             owed = unseen = Real{0};
-            // Unlike RealClock, the steady clock stops while the device sleeps.
+            // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves when it goes to the background and when it returns. If a slow disk delays these saves, the delay
-            // must not count as time in the background.
+            // The game saves when it goes to the background and when it returns. On a slow disk, this may take longer than
+            // `longestStep`. Leave out this time, because the game would otherwise treat it as another pause and save again.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
@@ -275,7 +275,7 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // `owed` already makes up for the first `mostStepsAtOnce` steps of this time.
+            // The first `mostStepsAtOnce` of the missed steps are not included, because `owed` makes up for them.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -17,8 +17,8 @@ class Window;
 // writes, per-frame listeners, the global clock and due timers. After the step, a frame may be drawn.
 class App : public Dispatcher {
 public:
-    // Sent when the game starts, and each time it returns from the background. If there is no listener yet at the start, the
-    // event waits until there is one.
+    // Sent when the game starts, and each time it returns from the background. If there is no listener at the start, the event is
+    // sent as soon as a listener is added.
     static constexpr const char* ACTIVATE = "activate";
     // Sent when the game goes to the background, for example because its window was minimised. In the background, clocks and
     // drawing stop, but timers and requests continue.
@@ -26,8 +26,8 @@ public:
     // Sent just before the game ends. If the player closes the window, DEACTIVATE is sent first.
     static constexpr const char* EXITING = "exiting";
     static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key
-    // Sent when the game starts, and each time the player starts it again while it is running. The data is the list of
-    // command-line arguments. If there is no listener yet, the event waits until there is one.
+    // Sent when the game starts, and each time the player starts the game again while it is running. data: list of the
+    // command-line arguments. If there is no listener, the event is sent as soon as a listener is added.
     static constexpr const char* INVOKE = "invoke";
 
     struct Options {
@@ -44,10 +44,10 @@ public:
         std::vector<std::string> arguments;
     };
 
-    // Returns false if nothing can be displayed, or if another process already runs the game for the same player. That process
-    // then comes to the front and receives the arguments, see handedOver().
+    // Returns false if the game cannot open a window, or if another process of the game already uses the player's folder. In the
+    // second case, the other process normally comes to the front and receives the command-line arguments.
     bool start(const Options& options);
-    bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to the other process
+    bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to another process of the game
     int run();                                      // runs the game until it ends, then returns the exit code
     void exit(int code = 0);                        // ends the game at the end of the current game step
     bool exiting() const { return exiting_; }
@@ -71,8 +71,7 @@ public:
     // Runs game steps without delay until `seconds` of game time have passed. Before each step, waits for all pending requests
     // and file writes. Game time does not advance during this wait.
     void pass(double seconds);
-    // The runtime calls most of the following functions when the window system sends an event. Tests call them to simulate an
-    // event.
+    // Most of the following functions handle an event of the window system. Tests call them to simulate such events.
     void background();
     void foreground();
     void focus(bool on);
@@ -112,7 +111,7 @@ class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
     std::string name;     // "back" or "menu"
-    bool handled = false; // a listener sets this to true to prevent the system's default action; desktops have none
+    bool handled = false; // a listener sets this to true, so that a mobile system does not close the game; no effect on desktops
 };
 
 App& app();

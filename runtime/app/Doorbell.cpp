@@ -17,7 +17,7 @@ namespace {
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
 // If the player starts the game while it is already running, the new process waits up to 5 seconds for an answer from the running
-// process. An answer takes long while the game is loading a screen.
+// process. The running process cannot answer while it is loading a screen.
 constexpr timeval patience{5, 0};
 
 void closeIfOpen(int& descriptor) {
@@ -42,7 +42,7 @@ bool reach(Call call, int socket, const std::string& folder) {
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
 
-// Joins the arguments into one message. Each argument ends with a null byte. An empty argument ends the list.
+// Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
 std::string packed(const Doorbell::Arguments& arguments) {
     std::string call;
     for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);

@@ -12,7 +12,8 @@ class Doorbell {
 public:
     using Arguments = std::vector<std::string>;
 
-    // Starts listening in `folder`. If that fails, logs a warning, and answer() never returns arguments.
+    // For the running process: creates the socket in `folder`. If this fails, logs a warning, and answer() never returns
+    // arguments.
     explicit Doorbell(const std::string& folder);
     Doorbell(const Doorbell&) = delete;
     Doorbell& operator=(const Doorbell&) = delete;

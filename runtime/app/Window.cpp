@@ -17,8 +17,9 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280; // points at 96 dpi; in a smaller window, text is not readable
-// The window may fill this part of the display's width and height. The rest is for the title bar and the desktop's panel.
+constexpr int smallestSide = 280; // smallest width and height of the window, in points; text in a smaller window is not readable
+// At the start, the window fills at most this part of the display's width and height. The rest is for the title bar and the
+// desktop's panel.
 constexpr double shareOfDisplay = 0.85;
 
 struct KeyName {
@@ -39,9 +40,8 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// Returns the scale factor of the window: the desktop's scale factor, or less if the display is too small. The function ignores
-// the space that the desktop's panels take. KDE reports that space wrongly after a change of the scale factor, until the next
-// login.
+// Returns the scale factor of the window: the desktop's scale factor, or less if the display is too small. Does not subtract the
+// size of the desktop's panels, because KDE reports a wrong size after a change of the scale factor, until the next login.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
@@ -59,13 +59,13 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // Must run before SDL opens the display, because the X server may reject some of the requests that SDL sends then.
+    // Must be called before SDL opens the display, because the X server may already reject one of SDL's first requests.
     desktop::endOnlyWithServer();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
         return;
     }
-    // Without a display, SDL uses a driver that shows nothing. Accept that only if SDL_VIDEODRIVER is set.
+    // Without a display, SDL uses a driver that shows nothing. Accept such a driver only if it was chosen with SDL_VIDEODRIVER.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
         const char* const display = std::getenv("DISPLAY");
@@ -209,7 +209,7 @@ void Window::touch(int finger, TouchPhase phase, Point at) {
         return;
     }
     sendMoves();
-    if (phase == TouchPhase::Began) app().focus(true); // a click gives the window the focus, but SDL may report that later
+    if (phase == TouchPhase::Began) app().focus(true); // a click gives the window the focus, but SDL may report the focus later
     stage().touch(finger, phase, at);
 }
 

@@ -37,7 +37,7 @@ public:
     double secondsSinceEvent() const;
 
     void pump(App& app);             // handles all window events since the last call
-    void await(double milliseconds); // waits until the next window event, but not longer than this
+    void await(double milliseconds); // waits for the next window event, but at most this long
 
 private:
     void take(App& app, const SDL_Event& event);
@@ -49,7 +49,7 @@ private:
 
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids of the fingers; a finger's index + 1 is its id on the stage
-    std::vector<std::pair<int, Point>> moves_; // new positions of fingers that were not yet sent to the stage
+    std::vector<std::pair<int, Point>> moves_; // ids and new positions of the mouse and fingers, not yet sent to the stage
     std::uint64_t lastEvent_ = 0;              // time of the last window event, from SDL_GetTicks64()
     bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
 };

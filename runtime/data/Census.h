@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-// Returns how many objects of some kinds exist. Tests and benchmarks use these numbers to find leaks.
+// Functions that count existing objects. Tests and benchmarks use the numbers to find leaks.
 namespace rt::census {
 
 std::size_t listeners(); // event listeners in all dispatchers, except listeners whose owner has ended

@@ -13,7 +13,7 @@ namespace {
 // Base class of the lists of listeners. Registers every list, so that census::listeners() can count the listeners.
 struct Counted {
     static std::unordered_set<const Counted*>& all() {
-        // Never deleted, because a dispatcher may be destroyed after all other static objects.
+        // This set is never deleted, because a dispatcher may be destroyed after all other static objects.
         static auto& lists = *new std::unordered_set<const Counted*>;
         return lists;
     }

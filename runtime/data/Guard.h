@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` names the callback that
-// has thrown the exception.
+// Must be called in a catch block. Logs the message of the current exception and passes it to the error handler. `where` names
+// the callback that has thrown the exception.
 void reportEscaped(const std::string& where);
 
 // Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still
@@ -22,7 +22,8 @@ bool guarded(const char* where, Call&& call) {
     }
 }
 
-// Sets the function that receives every exception that a callback has thrown. `what` is the exception's message.
+// Sets the function that is called for every exception thrown by a callback. `where` names the callback, and `what` is the
+// exception's message.
 void setErrorHandler(std::function<void(const std::string& where, const std::string& what)> handler);
 
 } // namespace rt

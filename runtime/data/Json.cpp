@@ -12,7 +12,7 @@ namespace {
 
 using Library = nlohmann::ordered_json;
 
-// Builds a Value directly while the library parses the text, without the library's own tree.
+// Builds a Value while the library parses the text. This avoids the library's own tree of objects.
 class Builder : public nlohmann::json_sax<Library> {
 public:
     bool null() override { return add(nullptr); }
@@ -78,7 +78,7 @@ private:
     }
 
     std::vector<Value> open_;
-    std::vector<std::string> keys_; // parallel to open_: the key of the record's next member; unused for lists
+    std::vector<std::string> keys_; // for each record in `open_`: the key of its next member; for lists: unused
 };
 
 // Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low

@@ -12,10 +12,10 @@ std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {
     int indent = -1;    // spaces per level; -1: everything on one line
-    bool ascii = false; // true: write characters above 126 as escape sequences
+    bool ascii = false; // true: write non-ASCII characters as escape sequences
 };
-// Returns the value as JSON text. Whole numbers are written without a decimal point, and dates as milliseconds since 1970. Absent
-// members are left out.
+// Returns the value as JSON text. Whole numbers are written without a decimal point, and dates as milliseconds since 1970.
+// Members with an absent value are left out.
 std::string write(const Value& value, Style style = {});
 
 } // namespace rt::json

@@ -10,7 +10,7 @@ namespace rt::mailbox {
 // Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
-void report(std::function<void()> letter); // like post(), but was not announced with expect(); used for progress and log messages
+void report(std::function<void()> letter); // like post(), but without expect(); used for progress and log messages
 bool waiting();                            // true if an announced result is missing, or if a posted function was not yet called
 void awaitAll();                           // blocks until all announced results are posted
 void awaitNext(double realSeconds);        // blocks until an announced result is posted, or until the timeout

@@ -22,9 +22,9 @@ private:
     std::shared_ptr<const bool> life_;
 };
 
-// Base class of all objects that register callbacks: display objects, dialogs, managers. When an owner ends, its timers, tweens,
-// listeners and requests are dropped, and their callbacks are never called. An owner ends when it is destroyed or when `end()` is
-// called before that. `end()` may be called more than once.
+// Base class of all objects that register callbacks: display objects, dialogs, managers. After an owner has ended, the callbacks
+// of its timers, tweens, listeners and requests are not called any more. An owner ends when it is destroyed, or earlier if it
+// calls `end()`.
 class Owner {
 public:
     Owner() : life_(std::make_shared<bool>(true)) {}

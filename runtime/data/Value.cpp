@@ -12,8 +12,8 @@ struct Value::ListData {
     Items items;
 };
 
-// Short records are searched from front to back. Longer records have a hash table, because some have thousands of members, for
-// example the record with all texts of a language.
+// The members of a record. Short records are searched from front to back. Longer records have a hash table, because some records
+// have thousands of members, for example the record with all texts of a language.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
@@ -83,7 +83,7 @@ std::string writeNumber(double number) {
     return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
 }
 
-// Converts a number to an integer type and clamps it to the range of that type. NaN gives the fallback. The upper limit is
+// Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN. The upper limit is
 // written as -min, because a double cannot store the largest 64-bit integer exactly.
 template <class Integer>
 Integer within(double number, Integer fallback) {
@@ -206,7 +206,7 @@ const std::vector<Value::Member>& Value::members() const {
 }
 
 void Value::clear() {
-    // The list is already empty when its old elements are destroyed, because one of them may refer to the same list.
+    // Empty the list or record before its old contents are destroyed, because they may refer to the same list or record.
     if (isList())
         Items().swap(items());
     else if (isRecord())

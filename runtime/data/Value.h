@@ -54,9 +54,9 @@ public:
     bool isList() const { return type() == Type::List; }
     bool isRecord() const { return type() == Type::Record; }
 
-    // The following functions never fail. If the value has another type and cannot be converted, they return the fallback.
-    // `number()` also reads a number from a text, and `text()` also converts a number to text. `boolean()` also accepts numbers
-    // and texts: 0, "", "0" and "false" are false.
+    // The following functions return the value as the requested type, or `fallback` if the value cannot be converted. `number()`
+    // also reads a number from a text, and `text()` also converts a number to text. `boolean()` also accepts numbers and texts:
+    // 0, "", "0" and "false" are false.
     bool boolean(bool fallback = false) const;
     double number(double fallback = 0) const;
     int integer(int fallback = 0) const; // rounded towards zero and clamped to the range of int
@@ -64,8 +64,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Functions for lists and records. Reading a missing element or member returns an absent value. If the value has another
-    // type, the functions that write an element or member first replace it with an empty list or record.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. Functions that write an
+    // element or member first replace a value of any other type with an empty list or record.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 
@@ -82,7 +82,7 @@ public:
         return (*this)[std::string_view(key)];
     }
     bool has(std::string_view key) const;
-    void set(std::string_view key, Value value); // an existing member keeps its position
+    void set(std::string_view key, Value value); // if the member already exists, it keeps its position
     bool remove(std::string_view key);
     const std::vector<Member>& members() const; // empty if this value is not a record
 

@@ -31,7 +31,7 @@ bool staysInside(std::string_view name) {
 }
 
 // Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes. Counts the
-// bytes that are really unpacked, because the size stated in the archive may be false.
+// unpacked bytes, because the size stated in the archive may be wrong.
 bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
@@ -87,7 +87,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 std::string write(const std::vector<Entry>& entries) {
     const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
-    zip_source_keep(target.get()); // closing the archive releases one reference; the second one is needed to read the result
+    zip_source_keep(target.get()); // keeps `target` after the archive is closed, so that the result can be read from it
     Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
     if (!archive) {
         zip_source_free(target.get());

@@ -17,8 +17,8 @@ struct Entry {
 // Unpacks the whole archive into memory. Skips entries whose path would lead out of the target folder. Returns none if the
 // archive is damaged, or if the unpacked files have more than `limit` bytes together.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
-// Returns the names of all entries in the archive, including entries that `read` skips; none: this is not a ZIP archive. For
-// callers that reject the whole archive if one name is bad.
+// Returns the names of all entries in the archive, including the entries that `read` skips; none: this is not a ZIP archive. Use
+// this function to reject a whole archive because of one bad name.
 std::optional<std::vector<std::string>> names(std::string_view archive);
 // Returns the bytes of a new archive; empty: an error has occurred. The same entries always give the same bytes.
 std::string write(const std::vector<Entry>& entries);

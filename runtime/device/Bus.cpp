@@ -9,7 +9,7 @@ GDBusConnection* sessionBus() {
         GError* error = nullptr;
         Handle<GDBusConnection> found(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, &error));
         const Handle<GError> reason(error);
-        if (found) g_dbus_connection_set_exit_on_close(found.get(), FALSE); // do not end the game when the bus closes
+        if (found) g_dbus_connection_set_exit_on_close(found.get(), FALSE); // do not end the game if this connection breaks
         return found;
     }();
     return bus.get();

@@ -8,7 +8,9 @@ namespace rt::desktop {
 std::shared_ptr<devices::Facts> facts();
 std::shared_ptr<devices::Desk> desk();
 std::shared_ptr<devices::WebView> webView();
-std::shared_ptr<devices::WebView> ownWebView(); // shows pages over the game; null: hollyfen-web or a display is missing
+// Shows web pages over the game with the separate program hollyfen-web; null: this program is not installed, or there is no
+// display.
+std::shared_ptr<devices::WebView> ownWebView();
 std::shared_ptr<devices::Notifications> notifications();
 
 unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
@@ -21,8 +23,8 @@ void endOnlyWithServer();
 // because then the desktop scales the window.
 double scaleOfPoints();
 
-// The following functions start a program of the system and do not wait until it ends. They return false if the program cannot be
-// started.
+// The following functions start the player's browser or mail program and do not wait until it ends. They return false if the
+// program cannot be started.
 bool openInBrowser(const std::string& url); // http, https and mailto only
 bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
                  const std::vector<std::string>& attachments);

@@ -25,7 +25,7 @@ class Facts {
 public:
     virtual ~Facts() = default;
     virtual Screen screen() const = 0;
-    virtual bool canTurn() const = 0; // true if the device has an accelerometer
+    virtual bool canTurn() const = 0; // true if the device has an accelerometer, so that deviceOrientation() works
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
     virtual void turnScreen(Orientation orientation) = 0;
@@ -36,7 +36,8 @@ public:
     virtual std::string model() const = 0;
     virtual std::string deviceId() const = 0;   // stays the same until the operating system is reinstalled; not secret
     virtual std::string hardwareId() const = 0; // serial number from the manufacturer, such as a phone's IMEI; empty: none
-    // List of records with `name`, `active` and `hardwareAddress`. The address looks like "0A:1B:2C:3D:4E:5F" and may be missing.
+    // List of records with `name`, `active` and `hardwareAddress`, for example "0A:1B:2C:3D:4E:5F". `hardwareAddress` may be
+    // missing.
     virtual Value networkInterfaces() const = 0;
 };
 
@@ -57,8 +58,8 @@ public:
     virtual void collectGarbage() = 0;                         // returns unused memory to the operating system
 };
 
-// Shows web pages over the game. hide() also deletes the history and cookies. On a desktop without the program hollyfen-web,
-// pages open in the player's browser, and inside() returns false.
+// Shows web pages over the game. hide() closes the page and deletes the history and cookies. If the program hollyfen-web is not
+// installed on a desktop, pages open in the player's browser, where the game cannot close them. inside() then returns false.
 class WebView : public Dispatcher {
 public:
     // Sent before a page is loaded. data: URL of the page. A listener can prevent loading with Event::stop().
@@ -96,15 +97,17 @@ public:
 // of `enroll`, because no listener exists before that call. If a notification contains a link, the link is passed to App::invoke.
 class Push : public Dispatcher {
 public:
-    static constexpr const char* TOKEN = "token";     // data: the token, a text
-    static constexpr const char* REFUSED = "refused"; // the device gives no token
-    static constexpr const char* OPENED = "opened";   // data: record with the notification's `id`
+    // Sent after `enroll`. data: the token, a text with which a server can send notifications to this device.
+    static constexpr const char* TOKEN = "token";
+    // Sent after `enroll` if there is no token, for example because the player does not allow notifications.
+    static constexpr const char* REFUSED = "refused";
+    static constexpr const char* OPENED = "opened"; // the player has clicked on a notification; data: record with its `id`
     virtual bool supported() const = 0;
     virtual void enroll(const std::string& sender) = 0; // requests a token; call it again if no token has arrived
 };
 
 // A native module whose functions are called by name: store billing, social networks, game services, install referrer or
-// attribution. Results that arrive later are sent as events; each function has its own event types.
+// attribution. If a function finishes later, the module sends the result as an event. Each function has its own event types.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;

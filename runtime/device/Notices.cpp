@@ -26,7 +26,7 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // called only when needed, because the call may start the service
+        if (!supported_) supported_ = service.answers(path); // not checked earlier, because answers() may start the service
         return *supported_;
     }
 
@@ -61,7 +61,7 @@ private:
     void show(int id) {
         const Notice notice = planned_[id];
         // The timer may fire too early. When the computer wakes, the game first schedules notifications, and only then advances
-        // game time by the time spent asleep.
+        // game time by the time that the computer was asleep.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
@@ -117,7 +117,8 @@ private:
     mutable std::optional<bool> supported_;
     guint signal_ = 0;
     std::map<int, Notice> planned_;
-    std::map<guint32, Value> shown_; // data of the OPENED event, by the desktop's number for the notification
+    // Notifications that were shown. Key: the desktop's number for the notification. Value: the data of its OPENED event.
+    std::map<guint32, Value> shown_;
     TimerId listening_ = 0;
 };
 

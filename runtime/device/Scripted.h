@@ -114,7 +114,7 @@ struct Module : devices::Module {
     bool present = false;
     std::vector<std::pair<std::string, Value>> calls;
     std::function<Value(const std::string& function, const Value& arguments)> answer;
-    Value answers = Value::record(); // return values by function name; they take precedence over the result of `answer`
+    Value answers = Value::record(); // key: function name; value: what call() returns instead of the result of `answer`
 
     bool supported() const override { return present; }
     Value call(const std::string& function, const Value& arguments) override;

@@ -4,7 +4,7 @@
 #include "runtime/device/Desktop.h"
 
 #include <SDL.h>
-#include <SDL_syswm.h> // includes Xlib, whose common names and macros should not reach other code
+#include <SDL_syswm.h> // includes Xlib, which defines common words as macros; so only this file includes the header
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -42,8 +42,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// Sends the same request as a task bar when the player clicks on a window there. SDL_RaiseWindow() is not enough: many desktops
-// would leave the window in the background and only let its button in the task bar blink.
+// Sends the same request as a task bar when the player clicks on the window's button. SDL_RaiseWindow() is not enough, because
+// many desktops would leave the window in the background and only let its button in the task bar blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();
@@ -87,8 +87,8 @@ void rt::desktop::endOnlyWithServer() {
 }
 
 // X11 does not scale windows. Desktops set a font DPI, and every program scales its own window accordingly. The DPI that the
-// display reports is not used: many players do not want scaling on their high-resolution display, and projectors and virtual
-// displays report a wrong DPI or none.
+// display reports is not used, because many players do not want scaling on their high-resolution display, and because projectors
+// and virtual displays report a wrong DPI or none.
 double rt::desktop::scaleOfPoints() {
     constexpr double usualDensity = 96;
     double density = 0;

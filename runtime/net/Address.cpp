@@ -40,7 +40,7 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Cuts the text off before the character at the position `mark`. Returns the part after this character.
+// Shortens `text` to the part before the position `mark`. Returns the part after the character at this position.
 std::string cutAt(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);

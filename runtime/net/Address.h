@@ -17,7 +17,7 @@ struct Address {
     bool isWebPage() const { return scheme == "http" || scheme == "https"; }
     // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
     bool liesAt(const Address& place) const;
-    // true if nobody else can read what is sent to this address: with https, or if the server runs on this machine
+    // true if nobody else can read data sent to this address, because it uses https or the server runs on this machine
     bool keepsSecrets() const;
 };
 

@@ -89,7 +89,7 @@ private:
         Done done;
         Progress progress;
         bool isFile = false, tooLate = false;
-        double heardAt = 0; // the result must not be delivered before this game time, in milliseconds; see delayAnswers()
+        double heardAt = 0; // earliest game time, in milliseconds, at which the result may be delivered; see delayAnswers()
     };
 
     static void fail(RequestId id, bool unsent) {

@@ -19,9 +19,9 @@ struct HttpRequest {
     };
     std::vector<File> files;       // files to upload together with the form
     bool multipart = false;        // true: always use multipart/form-data; false: only if there are files
-    std::string body, contentType; // a raw body; used if there is no form
+    std::string body, contentType; // request body and its MIME type; for requests that have neither a form nor files
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeout = 30'000; // the request fails after this many milliseconds without any data
+    double idleTimeout = 30'000; // the request fails if no data is sent or received for this many milliseconds
     bool allowFile = false;      // true: the URL may start with "file:"; only for URLs from the built-in configuration
     bool quiet = false;          // true: do not log failures; for URLs whose path contains a secret key
     // true: never retry the request automatically. Set this for a GET that changes data on the server. Requests with other
@@ -32,21 +32,21 @@ struct HttpRequest {
 
 struct HttpResult {
     bool ok = false;   // true if the whole response was received and `status` is from 200 to 299
-    int status = 0;    // HTTP status; 0: there was no response; 200: success, also for files
+    int status = 0;    // HTTP status; 0: there was no response; 200 if a "file:" URL was read
     std::string body;  // the response, even if `status` is an error
     std::string error; // reason of the failure; never contains the URL's query
     bool timedOut = false;
-    bool unsent = false; // true if there was no connection to the server, so it has certainly not received the request
+    bool unsent = false; // true if there was no connection to the server, so the server has certainly not received the request
 };
 
 using RequestId = std::uint64_t;
 
-// Which servers the game can reach: none, only servers on this machine, or all. Files can always be read. Off also makes pending
-// requests fail. The test driver uses Off to simulate a lost internet connection.
+// Which servers the game can reach: none, only servers on this machine, or all. "file:" URLs can always be read. When the network
+// is set to Off, pending requests fail. The test driver uses Off to simulate a lost internet connection.
 enum class Network { Off, Loopback, All };
 
-// Sends HTTP requests. `done` is called exactly once for each request, but never inside send(). If the request was cancelled or
-// its owner has ended, `done` is not called.
+// Sends HTTP requests. When a request has succeeded or failed, `done` is called once, but never inside send(). If the request was
+// cancelled or its owner has ended, `done` is not called.
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;

@@ -10,7 +10,7 @@ struct Reachability::State {
     HttpRequest request;
     double every = 0;
     std::function<void(bool)> changed;
-    std::optional<bool> last; // empty before the first result
+    std::optional<bool> last; // true if the last poll succeeded; none: no poll has finished yet
     TimerId timer = 0;
     RequestId polling = 0;
 
@@ -43,8 +43,7 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    // The destructor may run during shutdown, when http() must not be called any more, because it would create a new HTTP
-    // service.
+    // If polling was not started, return without calling http(), because http() would create a new HTTP service during shutdown.
     if (!running()) return;
     timers().cancel(state_->timer);
     http().cancel(state_->polling);

@@ -298,7 +298,7 @@ void Transfers::finishDone() {
 void Transfers::finish(Transfer& transfer, int code) {
     long status = 0;
     curl_easy_getinfo(transfer.easy, CURLINFO_RESPONSE_CODE, &status);
-    if (code == CURLE_OK && status == 0) status = 200; // files have no status
+    if (code == CURLE_OK && status == 0) status = 200; // a "file:" URL has no HTTP status
     HttpResult result;
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);

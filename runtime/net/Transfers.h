@@ -44,9 +44,9 @@ private:
 
     const Listener listener_;
     void* const multi_;                                        // libcurl's CURLM handle
-    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // used only by thread_ while it is running
+    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // while `thread_` is running, no other thread uses this map
 
-    std::mutex mutex_; // protects starts_, cancels_ and stopping_
+    std::mutex mutex_; // protects `starts_`, `cancels_` and `stopping_`
     std::vector<Start> starts_;
     std::vector<RequestId> cancels_;
     bool stopping_ = false;

@@ -125,7 +125,7 @@ private:
         for (;;) {
             changed_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
             if (jobs_.empty()) return;
-            Job& job = jobs_.front(); // stays in the queue while its file is written, so that finish() can wait for it
+            Job& job = jobs_.front(); // the job stays in the queue until the file is written, so that finish() can wait for it
             lock.unlock();
             mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
             lock.lock();
@@ -192,10 +192,10 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// Reserves the player's folder by locking a file in it; false: another process has locked the file. This also works against
-// processes on other computers. Some network file systems do not always support locks. SMB may then report the same error as for
-// a file that another process has locked. To tell the difference, the function tries to lock a second file, which no process
-// keeps locked. If that works, another process has indeed locked the first file.
+// Reserves the player's folder by locking a file in it; false: another process has locked the file. The other process may even
+// run on another computer. Some network file systems do not always support locks. SMB may then report the same error as for a
+// file that another process has locked. To tell the difference, the function tries to lock a second file, which no process keeps
+// locked. If that works, another process has indeed locked the first file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);

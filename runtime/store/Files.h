@@ -42,7 +42,8 @@ public:
 private:
     std::optional<std::string> resolve(std::string_view path) const;
     std::optional<std::string> resolveForChange(std::string_view path) const;
-    std::optional<std::string> change(std::string_view path) const; // also waits until writeLater() has written the file
+    // Like resolveForChange(), but also waits until writeLater() has finished writing the file.
+    std::optional<std::string> change(std::string_view path) const;
     std::string root_;
     bool writable_;
 };
@@ -50,8 +51,8 @@ private:
 Files& storage(); // the player's folder: progress, downloaded assets, logs
 Files& bundle();  // the program's folder with its data files, read-only
 
-// Sets the folder of storage(), which also contains the stores and secrets. Must be called before anything is read from this
-// folder.
+// Sets the folder of storage(), which also contains the stores and secrets. Must be called before anything is read from
+// storage().
 void setStorageFolder(const std::string& folder);
 bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
 // Reserves the folder of storage() for this process. Returns false if another process of the game already uses the folder,

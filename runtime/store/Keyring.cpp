@@ -23,8 +23,8 @@ GVariant* attributes(std::string_view name) {
     return g_variant_builder_end(&pairs);
 }
 
-// Opens a session with the credential store in which secrets are transferred unencrypted. This is safe, because other users
-// cannot read the session bus.
+// Opens a session with the credential store. In this session, secrets are transferred unencrypted. This is safe, because other
+// users cannot read the session bus.
 std::string openSession() {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));

@@ -56,8 +56,8 @@ public:
     }
 
     // Opens the database if it is not open yet; false: the database cannot be opened. After a failure, every call tries again,
-    // because the reason may be gone: a full disk, a locked file or a folder without write permission. A database that is open
-    // only for reading is opened again when the player has got write permission.
+    // because the problem may have been solved, for example a full disk, a locked file or a folder without write permission. A
+    // database that is open only for reading is reopened as soon as the player has write permission.
     bool isOpen() {
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
         mayBeNewer_ = mayBeNewer_ || handle_;
@@ -79,8 +79,8 @@ public:
     // true if a damaged database was replaced by a new one, so some saved records may be missing. The flag is saved in the
     // database as `application_id`. It is cleared when the game ends normally.
     bool isRenewed() const { return renewed_; }
-    // true if the database was open only for reading until now, so another process may have changed it. Only the first call
-    // returns true.
+    // true if the database was open only for reading and has been reopened. Another process may have changed the records in the
+    // meantime. Only the first call after the reopening returns true.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -114,8 +114,9 @@ public:
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
     // Moves the content of the write-ahead log into the database, which makes the data safe from a power cut. Then writes all
-    // records to the log once more, for two reasons: SQLite now restarts the log, which is slow and would otherwise delay the
-    // next flush. And if the disk has too little space for the next flush, this write fails, and sync() returns false.
+    // records to the log once more, for two reasons. First, this write makes SQLite restart the log, which is slow and would
+    // otherwise delay the next flush. Second, if the disk has too little space for the next flush, this write already fails, and
+    // sync() returns false.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -153,18 +154,18 @@ private:
         // How long to wait for a locked database, in milliseconds. Only the first attempt waits. Later attempts are made in each
         // flush, and the game must not stop for so long each time.
         const int patience = std::exchange(locked_, false) ? 0 : 500;
-        // With a write-ahead log (WAL), a flush is fast enough for the middle of a level, and the flushed data survives if the
-        // game is killed. With exclusive locking, SQLite needs no disk space for reading, so that the player's progress can be
-        // loaded even from a full disk.
+        // With a write-ahead log (WAL), a flush is so fast that it does not disturb a running level, and the flushed data
+        // survives if the game is killed. With exclusive locking, SQLite needs no disk space for reading, so the player's
+        // progress can be loaded even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
         // Moving the content of the write-ahead log into the database takes seconds if the disk is busy. So this normally happens
-        // only when the database is opened or closed, and when the game calls sync() for a purchase. SQLite also does it when the
-        // log reaches 40 MB, after about 300 levels. If the game is killed, a log of this size does not slow down the next start
-        // much.
+        // only when the database is opened or closed, and when the game calls sync() for a purchase. This setting makes SQLite
+        // also move the content when the log reaches 40 MB, after about 300 levels. Even if the game is killed before that, the
+        // log is small enough for a fast start.
         run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         sync();
         // Reserve space in the database file, so that the content of the write-ahead log can be moved there even if the disk is
@@ -193,7 +194,7 @@ private:
     // permission or no space for new files in this folder.
     bool openForReading() {
         std::error_code error;
-        const auto log = std::filesystem::file_size(file() + "-wal", error); // above 0 if the game was killed
+        const auto log = std::filesystem::file_size(file() + "-wal", error); // if the game was killed, the log is not empty
         const std::string address = "file:" + urlEncode(file()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
         if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
             run("PRAGMA locking_mode = EXCLUSIVE") && isSound())
@@ -219,8 +220,8 @@ private:
         return false;
     }
     // Copies all readable records from a damaged database into a new file. takeRescued() then replaces the database with this
-    // file. The game may be killed at any moment, because the new file appears only when it is complete. Reading stops at the
-    // damaged place, so the records are read forwards and then backwards.
+    // file. Reading stops at the damaged place, so the records are read forwards and then backwards. If the game is killed during
+    // this function, no incomplete file appears under the name `rescued`.
     bool rescue() {
         std::error_code error;
         std::filesystem::remove(fileSetAside() + "-wal", error); // write-ahead log of a database that was damaged earlier
@@ -323,7 +324,7 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        std::optional<std::string> saved; // the packed record in the database; none: not known
+        std::optional<std::string> saved; // the packed record as it is in the database; none: unknown
         bool loaded = false, damaged = false;
     };
 

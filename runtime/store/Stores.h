@@ -19,8 +19,8 @@ public:
     virtual bool sync() = 0;  // like flush(), but also waits until the data is safe from a power cut
     enum class Obstacle { FullDisk, Locked, ReadOnly };
     virtual Obstacle obstacle() const = 0; // the reason why the last call of flush() has failed
-    // Tells why the saved data of an opened record is missing. If the data is damaged, it is kept as a backup. If another program
-    // has locked the data, the next successful flush loads it.
+    // Tells why the saved data of an opened record is missing. Damaged: the damaged data is kept as a backup. Locked: the data
+    // cannot be read at the moment, usually because another program has locked it. The next successful flush loads the data.
     enum class Loss { None, Damaged, Locked };
     virtual Loss lossOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data
