@@ -55,8 +55,8 @@ constexpr double longestStep = 10;
 // per second from a hidden window.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
-// After `idleAfter` seconds without window events, the game draws only one frame for each group of this many game steps, which is
-// 10 frames per second. This saves power and CPU time.
+// Number of game steps for each drawn frame after `idleAfter` seconds without window events. With 6 steps, the game draws 10
+// frames per second, which saves power and CPU time.
 constexpr int stepsPerIdleFrame = 6;
 
 // Delivers the results of requests and file writes until none is pending, or until the time `latest`. This includes requests and
@@ -241,8 +241,8 @@ int App::run() {
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves when it goes to the background and when it returns. On a slow disk, this may take longer than
-            // `longestStep`. Leave out this time, because the game would otherwise treat it as another pause and save again.
+            // The game saves when it goes to the background and when it returns. On a slow disk, saving may take longer than
+            // `longestStep`. Do not count this time, because the game would otherwise treat it as another pause and save again.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
@@ -264,7 +264,7 @@ int App::run() {
             // as a buffer swap.
             unseen -= frame;
             owed += frame;
-            // While the game has the focus, wait only briefly, so that a slow request does not delay the next frame.
+            // While the window has the keyboard focus, wait only briefly, so that a slow request does not delay the next frame.
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
@@ -295,7 +295,7 @@ void App::stepInBackground(double realSeconds) {
 void App::settle() {
     do {
         arriveAll();
-        step(); // may start new requests
+        step(); // this step may start new requests
     } while (mailbox::waiting());
 }
 
@@ -375,7 +375,7 @@ void App::loseContext() { renderer().loseContext(); }
 // display objects.
 void shutDown() {
     App& ending = app();
-    if (ending.window_) ending.window_->hide(); // hide the window first, because the rest may take long on a busy disk
+    if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk
     ending.offAll();
     timers().clear();
     clock().purge();

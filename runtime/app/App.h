@@ -25,7 +25,7 @@ public:
     static constexpr const char* DEACTIVATE = "deactivate";
     // Sent just before the game ends. If the player closes the window, DEACTIVATE is sent first.
     static constexpr const char* EXITING = "exiting";
-    static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key
+    static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key for "back" or "menu"
     // Sent when the game starts, and each time the player starts the game again while it is running. data: list of the
     // command-line arguments. If there is no listener, the event is sent as soon as a listener is added.
     static constexpr const char* INVOKE = "invoke";
@@ -44,8 +44,8 @@ public:
         std::vector<std::string> arguments;
     };
 
-    // Returns false if the game cannot open a window, or if another process of the game already uses the player's folder. In the
-    // second case, the other process normally comes to the front and receives the command-line arguments.
+    // Returns false if the window or the renderer cannot be created, or if another process of the game already uses the player's
+    // folder. In the second case, the other process normally comes to the front and receives the command-line arguments.
     bool start(const Options& options);
     bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to another process of the game
     int run();                                      // runs the game until it ends, then returns the exit code

@@ -197,8 +197,8 @@ void Window::take(App& app, const SDL_Event& event) {
     }
 }
 
-// A pressed mouse or a finger may move many times in one game step. Only the last position is sent to the stage, either after all
-// window events of the step or just before another kind of touch event.
+// A drag with the mouse or a finger may cause many moves in one game step. Only the last position is sent to the stage, either
+// after all window events of the step or just before another kind of touch event.
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);

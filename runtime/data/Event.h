@@ -40,10 +40,10 @@ private:
     bool cut_ = false;
 };
 
-// Sends events to its listeners. It calls them synchronously, in order of subscription. Subscribing the same member function of
-// the same owner to the same event type again has no effect. A listener that is added during a dispatch does not receive that
-// event. A listener that was removed, or whose owner has ended, is never called again. A listener may dispatch other events or
-// destroy the dispatcher.
+// Sends events to its listeners. Calls the listeners synchronously, in order of subscription. Subscribing the same member
+// function of the same owner to the same event type again has no effect. A listener that is added while an event is dispatched
+// does not receive this event. A listener that was removed, or whose owner has ended, is never called again. A listener may
+// dispatch other events or destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;

@@ -51,7 +51,7 @@ void AlertBox::created() {
 void AlertBox::build() {
     removeChildren(true);
     const double screenWidth = stage().pixelWidth(), screenHeight = stage().pixelHeight();
-    const double unit = std::min(screenWidth, screenHeight) / 24; // unit of all sizes: about the height of a line of text
+    const double unit = std::min(screenWidth, screenHeight) / 24; // about the height of a line of text; all sizes depend on it
     const double width = std::min(screenWidth - 2 * unit, 21 * unit), inner = width - 3 * unit;
 
     auto shade = make<Quad>(screenWidth, screenHeight, 0);

@@ -20,7 +20,7 @@ struct Service {
     // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second. Takes
     // ownership of `arguments` if this is a floating reference, as returned by g_variant_new().
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
-    bool answers(const char* path) const; // true if the service responds; the desktop starts it if necessary
+    bool answers(const char* path) const; // true if the service responds; the desktop starts the service if necessary
 };
 
 GDBusConnection* sessionBus(); // null: there is no desktop session

@@ -8,8 +8,8 @@ namespace rt::desktop {
 std::shared_ptr<devices::Facts> facts();
 std::shared_ptr<devices::Desk> desk();
 std::shared_ptr<devices::WebView> webView();
-// Shows web pages over the game with the separate program hollyfen-web; null: this program is not installed, or there is no
-// display.
+// Returns a view that shows web pages over the game with the separate program hollyfen-web; null: hollyfen-web is not installed,
+// or there is no display.
 std::shared_ptr<devices::WebView> ownWebView();
 std::shared_ptr<devices::Notifications> notifications();
 

@@ -82,12 +82,12 @@ public:
 
 class Notifications : public Dispatcher {
 public:
-    // Sent when the player has clicked on a notification. The game has already come to the front. data: record with the
-    // notification's `id` and `message`
+    // Sent when the player has clicked on a notification and the game window has come to the front. data: record with the
+    // notification's `id` and `message`.
     static constexpr const char* OPENED = "opened";
     virtual bool supported() const = 0;
-    // Shows a notification at `atSeconds`, a time as returned by wallClock(). If `repeatSeconds` is not 0, repeats it at this
-    // interval. Replaces a scheduled notification with the same id.
+    // Shows a notification at `atSeconds`, a time as returned by wallClock(). If `repeatSeconds` is not 0, the notification is
+    // repeated at this interval. Replaces a scheduled notification with the same id.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
                           double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
@@ -125,7 +125,7 @@ struct Device {
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 
-Device& device();                               // the interfaces for this desktop, or those set by replaceDevice()
+Device& device();                               // the interfaces for this desktop, or the interfaces set by replaceDevice()
 void replaceDevice(std::optional<Device> with); // for tests; none: use the interfaces for this desktop again
 void endDevice();                               // closes all alerts and cancels scheduled notifications
 

@@ -97,7 +97,7 @@ struct Notifications : devices::Notifications {
         planned[id] = {atSeconds, title, message, repeatSeconds};
     }
     void cancelAll() override { planned.clear(); }
-    void open(int id); // simulates a click on the notification
+    void open(int id); // simulates a click on the notification with this id
 };
 
 // As on a desktop, push notifications and modules are not supported, unless a test sets `present` to true.

@@ -52,7 +52,7 @@ public:
     using Done = std::function<void(const HttpResult&)>;
     // Called while the response arrives, with the number of received bytes. `total` is 0 if the size of the response is unknown.
     // If the request succeeds, the last call reports that all bytes were received. For a request that is never retried (see
-    // HttpRequest::once), there is also a first call with 0 received bytes when the connection is ready.
+    // HttpRequest::once), the first call is made when the connection is ready, with 0 received bytes.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;

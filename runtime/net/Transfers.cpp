@@ -63,7 +63,7 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 } // namespace
 
 // The latest progress of a transfer, shared by the transfer thread and the game's thread. The mailbox holds at most one progress
-// message per transfer. When the message is delivered, it reads the values from this object.
+// message per transfer. The message reads the values from this object only when it is delivered, so they are up to date.
 struct News {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false;

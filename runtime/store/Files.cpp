@@ -136,7 +136,7 @@ private:
 
     std::mutex mutex_;
     std::condition_variable changed_;
-    std::deque<Job> jobs_; // a deque, because references stay valid when jobs are added
+    std::deque<Job> jobs_; // a deque, because references to its jobs stay valid when jobs are added
     bool stopping_ = false;
     // true if the data of a file with Sync::WithNext may not be on the disk yet. Only `thread_` uses this member.
     bool owesSync_ = false;

@@ -25,8 +25,8 @@ public:
     // Like write(), but writes the file on another thread. When the write has finished or failed, `done` is called on the game's
     // thread. Until then, read() may return the old contents.
     //
-    // With `Sync::Now`, a file is finished when its data is on the disk. `Sync::WithNext` does not wait for the disk, which is
-    // faster for many files, but a power cut may damage these files. They are safe when writeLater() has written the next file
+    // With `Sync::Now`, `done` is called when the file's data is on the disk. `Sync::WithNext` does not wait for the disk, which
+    // is faster for many files, but a power cut may damage these files. They are safe when writeLater() has written the next file
     // with `Sync::Now`, because this also brings the data of all earlier files to the disk. So if one file marks the others as
     // complete, write that file last and with `Sync::Now`.
     enum class Sync { Now, WithNext };

@@ -17,7 +17,6 @@ namespace rt {
 
 namespace {
 
-// An SQL statement on an open database.
 class Statement {
 public:
     Statement(sqlite3* database, const char* sql) { sqlite3_prepare_v2(database, sql, -1, &handle_, nullptr); }
