@@ -12,7 +12,7 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // Tells whether a tween's target still exists. If `held` is null, tells whether the item itself still exists.
+        // The item is removed when this object ends: the target of a tween, or the item itself if the clock does not own it.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
@@ -40,7 +40,8 @@ struct Clock::Items {
         tidy();
     }
 
-    // Erases the items that were removed. Does nothing during advance(), because the running callback may belong to such an item.
+    // Erases the removed items from the list. Does nothing during advance(), because a removed item's callback may still be
+    // running.
     void tidy() {
         if (!untidy || advancing > 0) return;
         untidy = false;
@@ -161,7 +162,7 @@ void DelayedCall::advance(Ticks time) {
     // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // must be set before the call, because the call may use reset()
+        if (left_ > 0) finished_ = --left_ == 0; // must be set first, because the callback may call reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

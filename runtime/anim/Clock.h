@@ -14,7 +14,7 @@ namespace rt {
 class Clock;
 class DisplayObject;
 
-// The base class of everything that a clock advances: tweens, delayed calls, frame clips and other clocks.
+// The base class of everything that a clock advances: tweens, delayed calls, frame clips, armatures and other clocks.
 class Animatable {
 public:
     virtual ~Animatable() = default;
@@ -23,14 +23,14 @@ public:
 
 protected:
     friend class Clock;
-    // Set when the item is removed from its clock or restarted. An advance() that runs callbacks clears the flag first, and
-    // returns if a callback has set it.
+    // True after the item was removed from its clock or restarted. advance() clears this flag before it runs callbacks, and
+    // returns early if a callback has set the flag.
     bool halted_ = false;
 };
 
-// Moves numeric properties of one object to end values. Clock::tween creates the tween, and the clock keeps it alive; hold a
-// pointer only to change or reuse the tween. The tween reads the start values when it first moves the properties, after the
-// delay. With a duration of 0 or less, the tween ends in the next step.
+// Gradually changes numeric properties of one object until they reach their end values. Clock::tween creates the tween, and the
+// clock keeps the tween alive. Hold a pointer only to change or reuse the tween. The tween reads the start values when its delay
+// has passed. With a duration of 0 or less, the tween ends in the next step.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -41,11 +41,12 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Adds a property that the tween changes, with its end value. The property is accessed through `get` and `set`, or is the
-    // variable `field`, which must be a member of the target. For `key`, see endOf().
+    // Adds a property that the tween changes. `end` is the property's end value. The first function reads and writes the property
+    // with `get` and `set`; for `key`, see endOf(). The second function changes the variable `field`, which must be a member of
+    // the target.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end);
-    // x() and the functions up to height() may be called only if the target is a display object.
+    // The functions from x() to height() may be called only if the target is a display object.
     Tween& x(double end);
     Tween& y(double end);
     Tween& moveTo(double x, double y) { return this->x(x).y(y); }
@@ -59,20 +60,21 @@ public:
     Tween& height(double end);
 
     Tween& delay(double seconds);
-    // Repeats the tween. `legs` is the number of runs from the start values to the end values; 0: repeat for ever. `pause` is the
-    // number of seconds between two runs.
+    // Runs the tween several times. `legs` is the total number of runs; 0: endless. `pause` is the number of seconds between two
+    // runs.
     Tween& repeat(int legs, double pause = 0);
     Tween& reverse(bool on = true); // every second run goes back from the end values to the start values
-    // Callbacks do not run after the target, or the given owner, has ended.
+    // No callback runs after the tween's target has ended. If you pass an owner to onComplete(), the callback also does not run
+    // after this owner has ended.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
     Tween& onComplete(std::function<void()> call);
     Tween& onComplete(Owner* owner, std::function<void()> call);
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
-    double share() const; // elapsed part of the current run, from 0 to 1
-    // Returns the end value of a property. `field` is the variable that was passed to to(), or the variable whose address was
-    // passed to to() as `key`.
+    double share() const; // the part of the current run that has elapsed, from 0 to 1
+    // Returns the end value of a property. `field` is the variable that the tween changes. If the property has `get` and `set`,
+    // `field` is the variable whose address is the property's `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
@@ -86,7 +88,7 @@ public:
 
 private:
     friend class Clock;
-    struct Access { // how a kind of property is read and written
+    struct Access { // functions that read and write one kind of property, such as x
         double (*get)(const void* object);
         void (*set)(void* object, double value);
     };
@@ -99,7 +101,7 @@ private:
         void* object;
         const void* key;
         double start, end;              // `start` is NaN until the tween first changes the property
-        std::unique_ptr<Custom> custom; // if not null, `object` points to it
+        std::unique_ptr<Custom> custom; // `get` and `set` from to(), or null; if not null, `object` points to them
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
         std::function<void()> start, update, complete;
@@ -133,7 +135,7 @@ public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
     bool finished() const override;
-    void reset(double seconds); // restarts the delay; if the clock has already removed the call, add it again
+    void reset(double seconds); // restarts the delay; if the clock has already removed this object, add it to the clock again
 
 private:
     OwnerRef owner_;
@@ -143,9 +145,9 @@ private:
     bool finished_ = false;
 };
 
-// Advances all tweens, delayed calls and animations that were added to it. Clocks can be nested: clock().add(levelClock).
-// Removing a clock from its parent pauses everything on the removed clock. If an item is added during a game step, it first moves
-// in the next step. Callbacks may remove any item. Removing an item does not run its callbacks.
+// A clock advances the tweens, delayed calls and animations that were added to it. Clocks can be nested: clock().add(levelClock).
+// Removing a clock from its parent pauses everything on the removed clock. An item that is added during a game step first moves
+// in the next step. Callbacks may remove any item. Removing an item does not run the item's callbacks.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -159,8 +161,8 @@ public:
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
-    // Adds a frame clip, an armature or a clock that the caller owns. This clock drops the item when it is disposed of or
-    // destroyed.
+    // Adds a frame clip, an armature or a clock that the caller owns. When the added item is disposed of or destroyed, it is
+    // removed from this clock.
     template <class T>
     requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
     void remove(const Animatable& item);
@@ -169,7 +171,7 @@ public:
     }
     bool contains(const Animatable& item) const;
 
-    void removeTweens(const Owner* target); // removes neither delayed calls nor tweens on nested clocks
+    void removeTweens(const Owner* target); // does not remove delayed calls, or tweens on nested clocks
     bool hasTweens(const Owner* target) const;
     void purge(); // removes all items without running callbacks
 

@@ -12,7 +12,7 @@ namespace {
 double quad(double s) { return s * s; }
 
 double back(double s) {
-    constexpr double overshoot = 1.70158; // with this value, the curve goes 10 % too far before it returns
+    constexpr double overshoot = 1.70158; // with this value, the curve falls to -10 % before it rises to 100 %
     return s * s * ((overshoot + 1) * s - overshoot);
 }
 

@@ -25,6 +25,7 @@ enum class Ease {
 };
 
 double eased(Ease ease, double share); // maps elapsed time (0 to 1) to progress: 0 at the start, 1 at the end
-Ease easeNamed(std::string_view name); // finds "inQuad" and so on; returns Linear and logs a warning if the name is unknown
+// Returns the easing with a name such as "inQuad". If the name is unknown, logs a warning and returns Linear.
+Ease easeNamed(std::string_view name);
 
 } // namespace rt

@@ -7,9 +7,9 @@
 
 namespace rt {
 
-// An animation that shows several pictures one after the other. It advances only while it is on a clock. It sends COMPLETE
-// whenever it has shown the last picture. If it does not loop, it then keeps showing the last picture. A clip without pictures
-// sends COMPLETE in the next step, because the game waits for this event before the next turn.
+// An animation that shows several pictures one after the other. It advances only while it is on a clock. After the last picture,
+// the clip sends COMPLETE. Then it starts again, or keeps showing the last picture if it does not loop. A clip without pictures
+// sends COMPLETE in the next step, because the game may be waiting for this event.
 class FrameClip : public Picture, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -35,7 +35,7 @@ private:
 
     std::vector<TexturePtr> frames_;
     double fps_;
-    Ticks elapsed_ = 0; // since the first picture was last shown
+    Ticks elapsed_ = 0; // position in the animation; 0: the start of the first picture
     int frame_ = 0;
     bool playing_ = true, loop_ = true;
     bool ended_ = false; // true if the clip has stopped after its last picture

@@ -17,7 +17,7 @@ struct Timer {
     OwnerRef owner;
     std::function<void()> call;
     Ticks period = 1;
-    int left = 1; // remaining number of calls; 0: until cancelled
+    int left = 1; // number of calls that remain; 0: the timer repeats until it is cancelled
 };
 using Due = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
 

@@ -16,7 +16,8 @@ using TimerId = std::uint64_t; // 0: no timer
 class Timers {
 public:
     TimerId after(double milliseconds, Owner* owner, std::function<void()> call);
-    TimerId every(double milliseconds, Owner* owner, std::function<void()> call, int times = 0); // 0 times: until cancelled
+    // Calls the function repeatedly. `times` is the number of calls; 0: until the timer is cancelled.
+    TimerId every(double milliseconds, Owner* owner, std::function<void()> call, int times = 0);
     void cancel(TimerId& id); // also sets `id` to 0; harmless if the timer has already fired
     void cancel(TimerId&& id) { cancel(id); }
     bool running(TimerId id) const;

@@ -174,7 +174,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // must be set before the call, because the call may restart the tween
+    finished_ = true; // must be set first, because the callback may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 

@@ -27,7 +27,7 @@ struct Armature::Pose {
     };
     std::vector<Joint> joints; // one joint for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
-    Ticks elapsed = 0;         // since the start of the current repetition
+    Ticks elapsed = 0;         // time since the start of the current repetition
     Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
     int run = 0;               // number of play() calls; shows whether a listener has started another state

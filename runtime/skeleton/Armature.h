@@ -20,8 +20,8 @@ using SkeletonPtr = std::shared_ptr<const Skeleton>;
 SkeletonPtr parseSkeleton(std::string_view json);          // returns null and logs the reason if the data is damaged
 const std::string& skeletonName(const Skeleton& skeleton); // the name given in the file
 
-// Keeps skeletons and atlases by name and builds armatures from them. Adding a skeleton or atlas under a used name replaces the
-// old one, but does not change armatures that are already built.
+// Keeps skeletons and atlases by name and builds armatures from them. If you add a skeleton or atlas under a name that is already
+// used, it replaces the old one, but armatures that are already built do not change.
 class ArmatureFactory {
 public:
     ArmatureFactory();
@@ -47,7 +47,7 @@ private:
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
-    static constexpr const char* LOOP = "loop";         // a repetition before the last one has ended; data: the state's name
+    static constexpr const char* LOOP = "loop";         // a repetition has ended and the next one begins; data: the state's name
 
     struct Rig; // the part of the skeleton data that describes this armature
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
@@ -65,10 +65,10 @@ public:
     std::vector<std::string> bones() const;                  // names of all bones, back to front
     DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
     // Replaces the bone's picture; null: the bone shows nothing. The new picture's current position, scale and alpha become
-    // relative to the bone. The old picture is taken off the stage, but not disposed.
+    // relative to the bone. The old picture is removed from its parent, but not disposed of.
     void setBonePicture(std::string_view bone, DisplayPtr picture);
     // Moves the bone's picture into another container. The picture stays at the same place on the screen, and the armature still
-    // moves it. Disposing the armature also disposes the picture.
+    // moves it. Disposing of the armature also disposes of the picture.
     void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);
 
     void advance(Ticks time) override;

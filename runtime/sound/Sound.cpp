@@ -36,7 +36,7 @@ constexpr double volumeStep = 0.4 / 15;
 // A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
 // device.
 constexpr auto patience = 3s;
-// After the game has been in the background for this long, the sound device is closed, so that it can save power.
+// After the game has been in the background for this long, the sound device is closed to save power.
 constexpr auto rest = 60s;
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
@@ -70,7 +70,7 @@ struct Wishes {
     }
 };
 
-// An open sound device. Every call may block if the sound server hangs.
+// The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
     // If `listed` is true, this constructor opens a device only if the system lists at least one device. Otherwise the audio
@@ -98,7 +98,8 @@ public:
     Device(const Device&) = delete;
     Device& operator=(const Device&) = delete;
 
-    // Returns false if the device was removed. Some drivers report the removal, others only stop requesting sound data.
+    // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
+    // requesting sound data.
     bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < patience; }
 
     // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
@@ -115,10 +116,10 @@ public:
     bool fades() const { return fades_; }
 
 private:
-    // Plays one entry of Wishes::effects. Each place uses two channels of SDL_mixer in turn, so that the previous effect can fade
-    // out while the next effect starts.
+    // Plays the effects that one entry of Wishes::effects requests. Uses two channels of SDL_mixer in turn, so that the previous
+    // effect can fade out while the next effect starts.
     struct Place {
-        Channel heard = 0; // Voice::channel of the last effect that this place has played
+        Channel heard = 0; // Voice::channel of the last effect that was played
         int channel = 0;   // the SDL_mixer channel that plays this effect
     };
     struct Free {
@@ -127,8 +128,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // `which` is 0 if the game did not use the removed device, such as the speakers of a monitor. If the sound server has
-        // ended, SDL 3 also reports 0 for the device that the game uses. In this case, the list of devices is empty.
+        // `which` is 0 if the game did not use the removed device. If the sound server has ended, SDL 3 also reports 0 for the
+        // device that the game uses. In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;

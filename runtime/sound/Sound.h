@@ -23,9 +23,10 @@ public:
     virtual void playMusic(const std::string& file, double volume = 1, int times = 0) = 0;
     virtual void stopMusic() = 0;
     virtual void setMusicVolume(double volume) = 0;
-    virtual std::string music() const = 0; // the file name; empty if there is no music or it has ended
-    virtual void pause() = 0;              // stops all sounds while the game is in the background
-    virtual void resume() = 0;             // starts all looping sounds again
+    // Returns the file name without its extension, or an empty string if there is no music or the music has ended.
+    virtual std::string music() const = 0;
+    virtual void pause() = 0;  // stops all sounds while the game is in the background
+    virtual void resume() = 0; // starts all looping sounds again
     virtual bool exists(const std::string& file) const = 0;
     virtual std::vector<std::string> played() = 0; // for tests: names of all sounds that were started since the last call
 };
