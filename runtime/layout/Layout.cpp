@@ -62,7 +62,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
     Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
-        // The drawing is mirrored: make the x scale or the y scale negative, depending on which leaves the smaller rotation.
+        // The drawing is mirrored. Make either the x scale or the y scale negative, whichever results in the smaller rotation.
         if (std::abs(p.rotation) > 90)
             p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
         else
@@ -73,7 +73,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
 
 class SvgLayout final : public Layout {
 public:
-    // `node` is the root element of the drawing, or an element in the drawing that is a layout itself.
+    // `node` is the root element of the drawing, or the element of a nested layout in the drawing.
     SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
         : file_(std::move(file)), node_(node), classPath_(std::move(classPath)), baseClass_(node.attribute("data-base").value()) {
         for (const auto child : node_.children())
@@ -107,7 +107,8 @@ public:
     }
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
-    // Calls `keep` for each part of the decoration that is slow to render. Includes nested layouts that are in the same file.
+    // Calls `keep` for each part of this layout's decoration that is slow to render. Does the same for all nested layouts in the
+    // same file.
     void offerSlowParts(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
@@ -376,7 +377,7 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Linked pictures are rendered first, because they split the decoration around them into parts.
+    // Render the linked pictures first, because each rendered picture divides the decoration around it into separate parts.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

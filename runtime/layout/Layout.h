@@ -42,8 +42,8 @@ struct LayoutChild {
     std::vector<std::pair<std::string, std::string>> attributes;
 };
 
-// A layout that was read from an SVG file and from the files that it links. A layout has one or more frames: alternative
-// drawings, of which the game shows one at a time. Frames are numbered from 0.
+// A layout that was read from an SVG file and from all files that are linked in the SVG file. A layout has one or more frames:
+// alternative drawings, of which the game shows one at a time. Frames are numbered from 0.
 class Layout {
 public:
     virtual ~Layout() = default;

@@ -141,7 +141,7 @@ bool isDefinition(pugi::xml_node node) {
                                                  "mask",  "symbol",         "pattern",        "marker", "style",
                                                  "title", "desc",           "metadata"};
     const std::string_view name = node.name();
-    // Elements whose name has a prefix contain data of the drawing program.
+    // If the element's name has a namespace prefix, the element only contains data of the drawing program.
     return std::ranges::find(kinds, name) != std::end(kinds) || name.find(':') != std::string_view::npos;
 }
 

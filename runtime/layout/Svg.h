@@ -16,7 +16,7 @@ namespace rt::svg {
 // of its ancestors would be followed for ever.
 constexpr int mostUses = 10'000;
 
-// A parsed SVG file. It stays in memory as long as a layout uses it.
+// A parsed SVG file. The file stays in memory until forgetAll() is called, or longer if a layout still uses it.
 class File {
 public:
     // Returns the parsed file, from the cache if possible. If the file is missing or damaged, returns null and logs the file's
@@ -26,8 +26,8 @@ public:
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    // Returns a prefix that is made from the hash of the file's content. It is put before the ids of the file's elements, so that
-    // they stay unique when several files are combined into one drawing.
+    // Returns a prefix for the ids of the file's elements, so that the ids stay unique when several files are combined into one
+    // drawing. The prefix is made from the hash of the file's content.
     const std::string& mark() const { return mark_; }
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;
@@ -54,7 +54,7 @@ std::string inherited(pugi::xml_node node, const char* name);
 double number(pugi::xml_node node, const char* name, double fallback = 0);
 std::vector<double> numbers(std::string_view list);
 std::optional<Color> color(std::string_view text); // returns no value if `text` is "none" or a gradient
-bool isDefinition(pugi::xml_node node); // true for elements that are not drawn themselves: defs, gradients, filters ...
+bool isDefinition(pugi::xml_node node); // true for elements that are not drawn themselves, such as gradients and filters
 bool isHidden(pugi::xml_node node);
 
 Matrix transform(std::string_view text);

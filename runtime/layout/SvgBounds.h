@@ -7,7 +7,7 @@ namespace rt::svg {
 std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: decoration
 bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
-// drawing, or an element in the drawing that is a layout itself.
+// drawing, or the element of a nested layout in the drawing.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
 // The <rect> and <text> elements of a named text. `box` is null if the text has no box. Both are null if the element is not a
 // text.

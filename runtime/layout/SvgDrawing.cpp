@@ -18,7 +18,7 @@ namespace rt::svg {
 
 namespace {
 
-constexpr double largestScale = 1.05; // a rendered picture would look blurred at a larger scale
+constexpr double largestScale = 1.05; // rendered pictures are used up to this scale, because they would look blurred above it
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -45,7 +45,7 @@ std::shared_ptr<const Bitmap> findReady(const std::string& name) {
     return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
 }
 
-// Properties that an element inherits from its parent, with the values that they have if nobody sets them.
+// Properties that an element inherits from its parent, with their default values.
 constexpr std::pair<const char*, const char*> handedDown[] = {
     {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
     {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
@@ -73,7 +73,7 @@ class Composer {
 public:
     Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
-    // Adds a layout. Ignores the layout's own transform attribute, because it only says where the parent shows the layout.
+    // Adds a layout. Ignores the layout's own transform attribute, which only says where the parent shows the layout.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)
@@ -133,7 +133,8 @@ private:
         groups_.pop_back();
     }
 
-    // Adds a rendered picture. To keep the drawing order, it ends the current vector part and starts a new one after the picture.
+    // Adds a rendered picture. To keep the drawing order, ends the current SVG document and starts a new SVG document after the
+    // picture.
     void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
         if (drawn_) {
             for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
@@ -177,7 +178,8 @@ private:
         return all;
     }
 
-    // Adds the gradients, filters and other definitions of a file, once for each vector part.
+    // Adds the gradients, filters and other definitions of a file to the current SVG document, unless the document already
+    // contains them.
     void define(const File& file) {
         if (!defined_.insert(&file).second) return;
         ++solid_;
@@ -304,8 +306,8 @@ private:
     std::set<const File*> defined_;
     bool withChildren_;
     bool ready_;
-    bool drawn_ = false;       // true if the current vector part has visible content
-    int solid_ = 0;            // above 0 inside an element that cannot be split into parts
+    bool drawn_ = false;       // true if the current SVG document has visible content
+    int solid_ = 0;            // above 0 inside an element that must not be divided between two SVG documents
     int copies_ = 0;           // above 0 inside the copy of an element for <use>; ids are omitted there, so that they stay unique
     int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };

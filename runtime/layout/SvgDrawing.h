@@ -43,8 +43,8 @@ private:
 // dialog, so the asset compiler renders each linked file that has soft shadows. The name of the saved picture is a hash of the
 // linked file's content.
 void setReadyFolder(std::string folder);
-// Returns the name under which the rendered picture of `file` is saved. Returns an empty string if the asset compiler does not
-// render this file: it has no filters, or it contains links, frames or named elements.
+// Returns the name under which the rendered picture of `file` is saved. The asset compiler does not render files without filters,
+// or files that contain links, frames or named elements. For such a file, returns an empty string.
 std::string readyName(const File& file);
 Bitmap readyPicture(const File& file);
 

@@ -14,13 +14,13 @@ namespace {
 // An intermediate image in a filter, described by the changes that were applied to the source drawing.
 struct Result {
     bool source = false; // true if the image is the unchanged source drawing
-    bool shaped = false; // true if the image has the shape of the source drawing; false for a flood
+    bool shaped = false; // true if the image has the shape of the source drawing; false for an area of one colour (feFlood)
     bool coloured = false;
     double blurX = 0, blurY = 0, x = 0, y = 0, spread = 0;
     Color color = 0;
     double alpha = 1, strength = 1;
     bool inner = false;
-    std::vector<Result> merged; // if not empty, the image consists of these images, from bottom to top
+    std::vector<Result> merged; // if not empty, the image consists of these images, from back to front
 };
 
 class FilterReader {
@@ -71,7 +71,7 @@ private:
             const Result other = input(node, "in2", before);
             const std::string_view mode = node.attribute("operator").value();
             if (mode == "in" && (result.shaped != other.shaped)) {
-                // If a flood is clipped to a shape, the shape gets the flood's colour.
+                // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
                 Result shape = result.shaped ? result : other;
                 const Result& flood = result.shaped ? other : result;
                 shape.source = false, shape.coloured = true, shape.color = flood.color, shape.alpha *= flood.alpha;
