@@ -12,7 +12,7 @@
 
 namespace rt {
 
-// All lengths in this class apply to a text in the font's own size.
+// All lengths in this class are valid for the font's own size. Texts in another size must scale them.
 class BitmapFont {
 public:
     struct Glyph {
@@ -96,7 +96,7 @@ struct BitmapText::Lines {
     };
     std::shared_ptr<BitmapFont> font;
     double scale = 1;
-    std::vector<Letter> letters; // positions are for the font's own size and relative to the text's top left corner
+    std::vector<Letter> letters; // positions relative to the text's top left corner, at the font's own size
     Rect bounds;                 // the position and size of the text in its box
 
     struct Row {

@@ -34,7 +34,8 @@ void DisplayObject::setPivot(double x, double y) {
 double DisplayObject::width() const { return bounds().width; }
 double DisplayObject::height() const { return bounds().height; }
 
-// Measures the size at scale 1 without calling setScaleX(), because subclasses may override it. A mirrored object stays mirrored.
+// To measure the width at scale 1, changes scaleX_ without calling setScaleX(), because subclasses may override setScaleX(). A
+// mirrored object stays mirrored.
 void DisplayObject::setWidth(double width) {
     const double old = scaleX_;
     scaleX_ = 1;
@@ -151,7 +152,7 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 }
 
 void DisplayObject::dispatch(Event& event) {
-    // Restore the old target at the end, because a handler may dispatch the event that it is handling to another object.
+    // A handler may dispatch the same event to another object. So remember the event's old target, and restore it at the end.
     Dispatcher* const outer = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
         notify(event);
@@ -175,7 +176,8 @@ void DisplayObject::tellAdded() {
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // An earlier handler may have removed this node. If the handler has also added it again, the event has already been sent.
+        // Skip the node if an earlier handler has removed it. If the handler has also added the node again, the node has already
+        // received the event.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
         node->staged_ = true;
         if (node->hears(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

@@ -88,7 +88,7 @@ public:
 
     const std::string& name() const { return name_; }
     void setName(std::string name) { name_ = std::move(name); }
-    std::any data; // custom data of the code that uses this object
+    std::any data; // not used by the runtime; the game can store any value here
 
     Blend blend() const { return blend_; }
     // The blend mode also applies to all descendants whose own mode is Blend::Normal.
@@ -115,8 +115,8 @@ public:
     void dispatch(Event& event) override; // also notifies the ancestors if the event bubbles
     using Dispatcher::dispatch;
 
-    // Draws the object in local coordinates. The painter has already applied the object's position, alpha, clip rectangle and so
-    // on.
+    // Draws the object in local coordinates. The painter has already applied the object's position, scale, rotation, alpha and
+    // clip rectangle.
     virtual void paint(Painter& painter) const = 0;
     template <class T = DisplayObject>
     std::shared_ptr<T> shared() {
@@ -127,8 +127,7 @@ protected:
     virtual void created() {} // called by make() after construction; unlike the constructor, it can call virtual functions
     bool hittable() const { return visible_ && touchable_; }
     bool clipped(Point local) const { return clip_ && !clip_->contains(local); }
-    // Returns the bounds of the object after each point was transformed with `matrix`. Even if children are rotated, the bounds
-    // are no larger than necessary.
+    // Returns the smallest upright rectangle that contains the object after a transformation with `matrix`.
     virtual Rect boundsThrough(const Matrix& matrix) const;
     virtual void listTree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
 
@@ -141,7 +140,8 @@ private:
     virtual void disposeContents() {}
     void tellAdded();
     void tellRemoved();
-    void tellRemovedFromStage(); // sends REMOVED_FROM_STAGE once to each node that has received ADDED_TO_STAGE
+    // Sends REMOVED_FROM_STAGE to this object and its descendants if they have received ADDED_TO_STAGE before.
+    void tellRemovedFromStage();
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
     double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it

@@ -12,8 +12,8 @@ namespace {
 
 constexpr std::size_t mostBytes = std::size_t(8) << 20;
 
-// Keeps a gap between the parts of a letter if the bolder stroke would close the gap. Otherwise "!" would look like "I". For
-// example, moves the dots of an "Ä" up, and shortens the stem of a "!".
+// A stroke that makes letters bolder can close the gap between the parts of a letter, so that "!" looks like "I". This function
+// keeps the gap open. For example, it moves the dots of an "Ä" up and shortens the stem of a "!".
 void keepApart(cairo_t* cr, double weight) {
     struct Part {
         double top = HUGE_VAL, bottom = -HUGE_VAL;
@@ -45,7 +45,8 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// Fills contours that are narrower than the stroke, such as the holes of an "8". The stroke alone would leave gaps in them.
+// Fills contours that are narrower than the stroke, such as the holes of an "8". The stroke alone would leave the middle of such
+// a hole open.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

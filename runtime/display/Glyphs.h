@@ -17,9 +17,9 @@ public:
         int x = 0, y = 0, width = 0, height = 0; // in pixels; x and y are relative to the letter's origin
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
-    static constexpr int phases = 4; // a letter can start at this many positions within a pixel
-    // The gap that should remain between the dot and the stem of a letter such as "i", as a multiple of `weight`. No part of a
-    // letter is moved further than this.
+    static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
+    // The gap that should remain between the dot and the stem of a letter such as "i", as a multiple of the parameter `weight` of
+    // find(). No part of a letter is moved by more than this gap.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it. The letter's size in pixels is the font's size multiplied by `scale`.

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// A container that has a size even if it is empty. It can be touched anywhere within this size.
+// A container that has a size even if it is empty. The player can touch it anywhere in this area, also between its children.
 class Holder : public Sprite {
 public:
     Holder(double width, double height) : width_(width), height_(height) {}

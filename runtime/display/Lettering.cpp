@@ -22,7 +22,7 @@ namespace rt {
 namespace {
 
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
-// A text also counts as fitting if its lines are taller than the box by this fraction of the font size, because the top and
+// A text fits into its box even if its lines are taller than the box by up to this fraction of the font size, because the top and
 // bottom of a line are empty.
 constexpr double slack = 0.2;
 constexpr double smallestSize = 5;                     // the smallest font size that TextFit::Shrink uses
@@ -46,7 +46,7 @@ public:
         warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
-        // Rounded positions would make a text break at different words at different scales.
+        // Do not round the positions of letters. Otherwise the scale would influence where a text breaks into lines.
         pango_context_set_round_glyph_positions(context_, false);
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
@@ -91,7 +91,7 @@ public:
     Glyphs& glyphs() { return glyphs_; }
 
 private:
-    // Logs an error if a font is missing. The system would silently use another font, and every text would look slightly wrong.
+    // Logs an error if a font is missing, because the system silently uses another font, and all texts then look slightly wrong.
     static void warnWithout(const std::string& family) {
         FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
         FcObjectSet* nothing = FcObjectSetCreate();
@@ -153,9 +153,9 @@ struct Lettering::Lines {
         return text[end];
     }
 
-    // Returns true if the last line is shorter than half of the longest line. Returns false if a new sentence begins in the last
-    // line. Compares the number of characters instead of the widths, so that a countdown at the end of a text does not change the
-    // line breaks.
+    // Returns true if the last line is less than half as long as the longest line, unless a new sentence begins with the last
+    // line. Compares the lengths of the strings instead of the widths on the screen, so that a countdown at the end of a text
+    // does not change the line breaks.
     bool endsShort() const {
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
@@ -171,8 +171,8 @@ struct Lettering::Lines {
         return false;
     }
 
-    // Reduces the width at which lines break until the last line is not much shorter than the other lines and no line ends with a
-    // hyphen. Gives up if the text would need an additional line.
+    // Makes the text narrower in small steps, until the last line is not much shorter than the other lines and no line ends with
+    // a hyphen. Stops before the text would need an additional line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
@@ -320,7 +320,7 @@ Tone tone(Color color, double alpha) {
     return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
 }
 
-// Returns the colours of a glow. The index is the glow's strength at a pixel, from 0 to 255.
+// Returns a table with the colours of a glow. The index in the table is the glow's strength at a pixel, from 0 to 255.
 std::array<Tone, 256> tones(const TextEffect& effect) {
     std::array<Tone, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
@@ -366,7 +366,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         std::uint32_t& pixel = picture.pixels()[i];
         const Tone& t = table[std::size_t(glow)];
         const float alpha = float(pixel >> 24) / 255;
-        // Draw an inner glow on top of the letters, and an outer glow below them.
+        // Draw an inner glow in front of the letters, and an outer glow behind them.
         const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
         const auto part = [&](int shift, float added) {
             return std::uint32_t(std::min(float(pixel >> shift & 255) * theirs + added * ours + 0.5F, 255.0F)) << shift;
@@ -375,7 +375,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     }
 }
 
-// Fills `shape` with one colour, below everything that has been drawn so far.
+// Fills `shape` with one colour, behind everything that has been drawn so far.
 void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;

@@ -48,7 +48,7 @@ class Batch : public DisplayObject {
 public:
     struct Item {
         TexturePtr texture;
-        Matrix place; // converts the texture's units to the batch's units
+        Matrix place; // position, scale and rotation of the texture in the batch
         Color color = 0xffffff;
         float alpha = 1;
     };

@@ -10,7 +10,7 @@
 namespace rt {
 
 Sprite::~Sprite() {
-    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // other pointers may keep the child alive
+    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // a child may outlive this sprite
 }
 
 std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
@@ -100,8 +100,8 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    // The children need to be measured one by one only if the matrix rotates them. If a subclass has its own localBounds(), use
-    // these bounds.
+    // If the matrix rotates the sprite, transform each child separately, because transforming the bounds of the whole sprite
+    // would give too large a rectangle. If a subclass defines other bounds in localBounds(), use those bounds.
     if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
@@ -125,8 +125,8 @@ void Sprite::paint(Painter& painter) const {
     };
     if (!frozen_) return paintChildren();
     // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise the sprite would look
-    // blurred. While the sprite moves, nobody notices the blur, so the texture is redrawn only if it would be enlarged by more
-    // than this factor.
+    // blurred. While the sprite moves, nobody notices the blur. So the texture is then redrawn only if it would be enlarged by
+    // more than the factor `movingBlur`.
     constexpr double movingBlur = 1.5;
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;

@@ -18,7 +18,7 @@ public:
     }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
-    // Removes the children from index `from` to index `to`. If `to` is -1, removes all children from index `from` on.
+    // Removes the children with the indices `from` to `to`, including `to`. If `to` is -1, removes all children from `from` on.
     void removeChildren(bool dispose = false, int from = 0, int to = -1);
     int childCount() const { return int(children_.size()); }
     DisplayObject* childAt(int index) const; // null if the index is out of range
@@ -50,7 +50,7 @@ private:
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;
-    mutable bool frozenLost_ = false; // true if the texture must be redrawn after a lost graphics context
+    mutable bool frozenLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
     mutable Rect frozenArea_;
     mutable double frozenScale_ = 0; // pixels of `frozenPicture_` per unit of the sprite
     mutable Matrix shownPlace_;      // matrixToRoot() when the sprite was last painted

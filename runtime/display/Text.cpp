@@ -15,9 +15,10 @@ namespace {
 
 constexpr double largestPicture = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// While a text's scale changes, its texture is redrawn only if it would be enlarged by more than the factor `coarsest` or reduced
-// to less than the factor `finest`. If the text is growing, its texture is drawn larger than needed, by the factor `growthAhead`.
-// As soon as the scale stays the same, the texture is redrawn to match the scale exactly.
+// While a text's scale changes, its old texture is enlarged or reduced. The texture is redrawn only if it would be enlarged by
+// more than the factor `coarsest`, or reduced to less than `finest` of its size. If the text is growing, the new texture is drawn
+// larger than needed, by the factor `growthAhead`. As soon as the scale stays the same, the texture is redrawn at exactly this
+// scale.
 constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 } // namespace
@@ -28,7 +29,7 @@ struct Text::Drawn {
     std::optional<Lettering> lettering;
     std::vector<TextEffect> effects;
     TexturePtr texture;
-    int width = 0, height = 0; // of the texture, in pixels
+    int width = 0, height = 0; // size of the texture in pixels
     Rect area;                 // position and size of the texture, in the text's units
     double scale = 0;          // pixels of the texture per unit of the text
     bool stale = true;         // true if the texture must be redrawn
@@ -67,7 +68,8 @@ struct Text::Drawn {
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
-        // Align the texture with whole pixels of the box, so that the lines do not shake when they are redrawn.
+        // Place the texture at a whole number of pixels from the box's corner, so that the lines do not shake when they are
+        // redrawn.
         area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
         if (reused)
             texture->upload(picture());

@@ -25,7 +25,7 @@ struct TextFormat {
     bool operator==(const TextFormat&) const = default;
 };
 
-// An effect that is drawn around the letters of a text. If a text has several effects, each effect surrounds the letters and all
+// An outline, glow or shadow of the letters of a text. If a text has several effects, each effect surrounds the letters and all
 // earlier effects.
 struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
@@ -34,8 +34,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // a glow with blur 2 and strength 10 looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // If this list is not empty, glows and shadows use it instead of `color`. Each entry is a strength of the glow, from 0 (its
-    // outer edge) to 1, with the colour and alpha that the glow has there.
+    // The colours of a glow or shadow, from its outer edge to its strongest part. If this list is empty, `color` is used. Each
+    // entry consists of a position (0: outer edge, 1: strongest part) and of the colour and alpha at this position.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -78,7 +78,7 @@ private:
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    std::shared_ptr<Drawn> drawn_; // a shared_ptr, because the texture's restore action needs a weak_ptr to this data
+    std::shared_ptr<Drawn> drawn_; // a shared_ptr, because the action for Texture::onRestore needs a weak_ptr to this data
 };
 
 // Registers a font file (TTF, OTF) under a name. If another font already has this name, that font is replaced. `tracking` is the
@@ -87,7 +87,7 @@ private:
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
 // Bitmap fonts are registered by name. If another font is registered under the same name, texts switch to the new font. If a font
-// is unregistered, texts that already use it keep it.
+// is unregistered, texts that already use this font keep it.
 class BitmapFont;
 // `descriptorXml` is a font description in the AngelCode XML format. Logs a warning and returns null if the description is
 // invalid or the texture is missing.

@@ -12,11 +12,12 @@ enum class TouchPhase { Hover, Began, Moved, Ended };
 
 // One finger or the mouse. The target is the object on which the touch began, even if the finger moves to another object.
 struct Touch {
-    static constexpr int mouse = 0; // fingers have ids from 1
+    static constexpr int mouse = 0; // the id of the mouse; the ids of fingers start at 1
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // the current position, and the position at the touch's previous event, in stage pixels
-    // True if the touch does not count as a tap: the system ended it, its target left the stage, or it is part of a pinch.
+    // True if the touch does not count as a tap, because the system ended it, its target left the stage, or it is part of a
+    // pinch.
     bool cancelled = false;
     Weak<DisplayObject> target;
 
@@ -44,7 +45,8 @@ public:
 // object.
 class PinchEvent : public Event {
 public:
-    // The event is first sent to the innermost object that is under both fingers and has a listener for it. Then it bubbles.
+    // A pinch is first sent to the innermost object that is under both fingers and listens for this event. Then the event
+    // bubbles.
     static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
     Point centre;  // stage pixels

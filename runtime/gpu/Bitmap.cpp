@@ -139,8 +139,8 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// The pixels over which a moving average is taken: the pixel itself and `whole` pixels on each side. One more pixel on each side
-// counts with the factor `part`, which is below 1. This lets the radius be a fraction, so that an animated blur changes smoothly.
+// The range of a moving average: the pixel itself, `whole` pixels on each side, and the next pixel on each side with the smaller
+// weight `part`. So the radius can be a fraction, and an animated blur changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;
@@ -261,7 +261,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     } limit{largestSide, 0};
     const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
         sides->found = std::max(width, height);
-        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // makes the loader stop
+        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // a size of 0 makes the loader stop
     };
     bool read = bool(loader);
     if (loader) {

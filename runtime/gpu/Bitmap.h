@@ -41,8 +41,8 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// Decodes a PNG or JPEG file. Returns nothing if the data is damaged or a side of the picture is longer than `largestSide`
-// pixels.
+// Decodes a PNG or JPEG file. If the data is damaged or a side of the picture is longer than `largestSide` pixels, logs a warning
+// and returns no value.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

@@ -11,9 +11,9 @@ namespace rt {
 namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
-// An opaque quad with at least this many pixels is drawn without blending, although this needs a separate draw call. A quad with
-// at least four times as many pixels starts a new draw call, unless the last draw call already uses its texture: the shader for a
-// single texture is faster.
+// An opaque quad with at least this many pixels is drawn without blending, which is faster although it needs a separate draw
+// call. If a quad has at least four times as many pixels, its texture is not added to the current draw call. The quad starts a
+// new draw call instead, because the shader for a single texture is faster.
 constexpr double bigQuad = 256 * 256;
 constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
 constexpr int spareStep = 64, spareFrames = 60;
@@ -78,14 +78,13 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     const std::vector<Box> parts = changedParts(pass);
-    // New textures of frozen sprites must be drawn even if they are not visible yet.
+    // The new textures of frozen sprites (see Sprite::freeze) must be drawn even if the sprites are not visible yet.
     const bool changed = !parts.empty() || !captured_.empty();
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Find the opaque pixels of the new textures, because nothing needs to be drawn below them. Do this only in software
-        // rendering: it takes 4 ms for the board of a level, and is needed only once. With a graphics card, the game would have
-        // to wait until the card has finished drawing.
+        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind these pixels. This takes 4 ms for
+        // the board of a level. Do it only in software rendering, because a graphics card would first have to finish drawing.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -137,8 +136,8 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         if (turned || (filter && filter->mask)) {
             paintGroup(object, filter.get(), turned ? clip : std::nullopt);
         } else {
-            // A filter that only changes colours needs no off-screen target: changing the colours before blending gives the same
-            // result as changing them after blending.
+            // A filter that only changes colours needs no off-screen target, because the colours can be changed before blending.
+            // The result is the same as after blending.
             if (filter && filter->colors != sameColors) {
                 Effect effect{filter->colors};
                 if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
@@ -251,7 +250,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
-    // The area that the texture's pixels cover, without the trimmed margins.
+    // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
     const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy};
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
@@ -276,8 +275,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// Must be called before emit(). Stores the opaque part of the next quad, unless an earlier quad of this pass has a larger opaque
-// part.
+// Must be called before emit(). Stores the opaque part of the quad that emit() will add, unless an earlier quad of this pass has
+// a larger opaque part.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
@@ -329,7 +328,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
 
 // Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one. A quad that lies
 // completely inside its clip rectangle can also join a draw call with a larger clip rectangle. So a scrolling list needs separate
-// draw calls only for the rows that its edges cut off.
+// draw calls only for the rows that are partly outside the list.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
@@ -435,7 +434,7 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // `sx` and `sy` are 1, unless the pass draws a frozen sprite that is larger than the largest texture.
+    // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::freeze) that is larger than the largest texture.
     const double sx = double(pass.target.width) / (area.right - area.left),
                  sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);

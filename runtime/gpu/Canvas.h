@@ -10,9 +10,9 @@
 
 namespace rt {
 
-// Records everything that is painted, then draws it in as few draw calls as possible. Some display objects must be rendered
-// off-screen first: objects with a mask, objects with a rotated clip rectangle, and frozen sprites. Each of them becomes a
-// separate pass, and the passes run one after the other, so that each framebuffer is bound only once.
+// Records everything that is painted, then draws it in as few draw calls as possible. Frozen sprites (see Sprite::freeze) and
+// most objects with a mask or a rotated clip rectangle are first rendered off-screen. Each of these objects gets a separate pass.
+// The passes run one after the other, so that each framebuffer is bound only once.
 class Canvas final : public Painter {
 public:
     struct Box { // a rectangle whose edges lie on whole pixels
@@ -36,9 +36,9 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Calls `paint` and draws its output into the rectangle `part` of the target. All coordinates are pixels. If `clear` is true,
+    // Calls `paint` and draws the result into the rectangle `part` of the target. All coordinates are pixels. If `clear` is true,
     // the rectangle is first filled with `background`, or made transparent if `background` has no value. Returns false if nothing
-    // had to be drawn, because neither the output of `paint` nor a texture has changed since the last call.
+    // was drawn, because neither the quads nor their textures have changed since the last call.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
     void forget() { last_ = {}; } // forces the next record() to draw everything
@@ -81,7 +81,7 @@ private:
         Blend blend = Blend::Normal;
         Box clip = everything;
         int effect = -1;       // index in effects_; -1: no effect
-        bool onScreen = false; // true if the target's background is opaque
+        bool onScreen = false; // true while drawing the screen, whose background is opaque
     };
     struct Call {
         Blend blend;
@@ -99,8 +99,8 @@ private:
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far}; // bounds of all quads
-        Box cover;                 // the largest opaque part of a frozen sprite; it hides everything that was painted before
-        std::size_t coveredBy = 0; // index of the quad that `cover` belongs to
+        Box cover;                       // the largest opaque part of a frozen sprite; everything behind this part is hidden
+        std::size_t coveredBy = 0;       // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
     };

@@ -68,9 +68,9 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // Find the longest sequence of quads that are still in the same order. ends[n] is the last quad of a sequence with n + 1
-    // quads. If there are several sequences of this length, ends[n] belongs to the sequence whose last quad comes first in
-    // `before`.
+    // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
+    // ends[n] is the last quad of a sequence with n + 1 quads. If there are several such sequences, ends[n] is the last quad with
+    // the lowest `origin`.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
@@ -178,8 +178,8 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Shrinks draw calls that draw a single large quad, such as a background, so that they do not draw in the area `hidden`: an
-// opaque quad will cover this area.
+// Must be called before an opaque quad that covers the area `hidden` is added. Draw calls with a single large quad, such as a
+// background, are changed so that they no longer draw in this area.
 void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
         const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);
@@ -196,7 +196,7 @@ void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     }
 }
 
-// Returns only those quads of a pass that are visible in `part`.
+// Returns a copy of a pass with only those quads that are visible in `part`.
 Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
     Pass piece;
     piece.clip = part;

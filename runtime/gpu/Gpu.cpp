@@ -16,7 +16,8 @@ constexpr GLint copies = 2;
 constexpr GLint neededTexture = 4096;      // pixels per side of the largest atlases; the graphics card must support this size
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
 
-// A plain pointer, because it must stay valid after main() has returned: static objects may still release textures then.
+// This is a plain pointer, because static objects may still release textures after main() has returned. A smart pointer could
+// already be destroyed then.
 Gpu* theGpu = nullptr;
 unsigned contextsMade = 0;
 
@@ -26,8 +27,8 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
     return swapped;
 }
 
-// Returns a picture of half the size. Each new pixel is the average of four old pixels. To save time, two colour channels are
-// added up in one integer.
+// Returns a picture of half the size. Each new pixel is the average of four old pixels. To save time, each integer addition adds
+// two colour channels at once.
 std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
     constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
     const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;

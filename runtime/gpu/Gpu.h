@@ -44,8 +44,8 @@ public:
     // was drawn.
     void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
-    // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled: OpenGL
-    // cannot copy to such a window, so the frame must be drawn into it as a picture.
+    // Copies a frame to the window and stretches the frame to the window's size. Returns false if the window is multisampled.
+    // OpenGL cannot copy to such a window, so the caller must draw the frame as a picture.
     bool copyToWindow(GLuint framebuffer, int width, int height);
     void showWindow();
 

@@ -25,10 +25,11 @@ public:
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
     // Calls `paint` and draws its output into a texture with `scale` pixels per unit. Sets `area` to the rectangle that the
-    // texture covers, in units. Returns null if `paint` draws nothing. Reuses the texture `last` if it has the right size.
+    // texture covers, in the units that `paint` uses. Returns null if `paint` draws nothing. Reuses the texture `last` if it has
+    // the right size.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
-    // Returns how many pixels of the render target one unit of the current object covers. Texts and frozen sprites are rendered
-    // at this resolution.
+    // Returns how many pixels of the render target one unit of the current object covers. Texts and frozen sprites (see
+    // Sprite::freeze) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
     virtual const Counts& counts() const = 0;

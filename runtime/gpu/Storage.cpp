@@ -109,8 +109,7 @@ void Texture::Storage::readSolid() {
 Rect Texture::Storage::largestSolid() const {
     constexpr int block = 16;
     Rect largest;
-    // For each column of blocks: how many opaque blocks lie directly above each other, starting with the block in the current
-    // row.
+    // For each column of blocks: the number of consecutive opaque blocks, counted from the current row upwards.
     std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
@@ -128,8 +127,8 @@ Rect Texture::Storage::largestSolid() const {
     return largest;
 }
 
-// Returns true if all pixels in the area and in a border of one pixel around it are opaque. The border counts, because smooth
-// sampling also reads the neighbouring pixels.
+// Returns true if all pixels in the area and all pixels next to the area are opaque. The neighbouring pixels matter, because
+// smooth sampling also reads them.
 bool Texture::Storage::opaque(const Rect& pixels) const {
     if (solid.empty()) return false;
     const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);

@@ -23,14 +23,14 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     void writeAstc(std::string_view data);
     void restore();     // runs the restore actions, see Texture::onRestore
     unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
-    // Returns true if the texture has mipmap levels. Textures that are drawn into have no mipmap levels, because they change too
-    // often.
+    // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
+    // change too often.
     bool reduced();
     unsigned drawn(); // the framebuffer for drawing into the texture
     bool isDrawn() const { return framebuffer; }
     bool opaque(const Rect& pixels) const;
-    // Reads the pixels from the GPU to find out which of them are opaque. Call it after drawing into the texture. It is not
-    // needed after write().
+    // Reads the pixels from the GPU to find out which of them are opaque. Call this function after drawing into the texture.
+    // After write(), the call is not necessary.
     void readSolid();
 
     int width = 0, height = 0;

@@ -15,9 +15,9 @@ namespace rt {
 class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
-// A picture on the GPU, or a rectangular region of one. All regions share the pixels of the whole picture. The pixels are freed
-// when the last region is released, even if the atlas was unloaded before. Sizes are in logical units: the number of pixels
-// divided by scale(). If transparent margins were trimmed from a region, its width and height still include the margins.
+// A picture on the GPU, or a rectangular region of such a picture. All regions share the pixels of the whole picture. The pixels
+// are freed when the last region is released, even if the atlas was unloaded before. Sizes are in logical units: the number of
+// pixels divided by scale(). If transparent margins were trimmed from a region, its width and height still include the margins.
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu
@@ -27,10 +27,10 @@ public:
     // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
     // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
-    // Returns a region of the texture `of`. `area` is the region's position in that texture. `frame` is the region's size with
-    // its trimmed margins; the frame's x and y are the negative widths of the left and top margins. Both are in logical units.
-    // `density` says how many times more pixels per unit the region has than the rest of the texture. The region's size is
-    // divided by `density`.
+    // Returns the region of the texture `of` that lies in the rectangle `area`. If transparent margins were trimmed from the
+    // region, `frame` is the region's size including these margins, and the frame's x and y are the negative widths of the left
+    // and top margins. `area` and `frame` are in logical units. With `density` = 2, the region has twice as many pixels per unit
+    // as the texture `of`, so its width and height are divided by 2.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
