@@ -8,11 +8,11 @@
 // Functions for all classes that send data to statistics services. The game never waits for the responses of these services.
 namespace hollyfen::collectors {
 
-// Returns the member `analytics` of the deployment's settings. It contains the addresses and keys of the statistics services. If
-// the address of a service is missing, nothing is sent to this service.
+// Returns the addresses and keys of the statistics services: the member `analytics` of the server settings (see Deployment). If a
+// service has no address, nothing is sent to this service.
 rt::Value settings();
 
-std::string onWire(const rt::Value& value); // the value as text; a boolean becomes "true" or "false"
+std::string onWire(const rt::Value& value); // returns the value as text; a boolean becomes "true" or "false"
 
 // Returns a GET request with the members of `fields` as its query. Absent members are left out. If the request fails, nothing is
 // written to the log, because the address may contain a key.

@@ -29,7 +29,7 @@ public:
     void track(const char* event) { api_.trackEvent(userId, event, rt::Value::record()); }
 
 private:
-    KontagentApi& api_; // owned by KontagentApiWrapperMobile, like this controller
+    KontagentApi& api_; // lives as long as this controller, because KontagentApiWrapperMobile owns both
 };
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Reports to the event collector which steps of loading the game are complete, and uploads the log after an error or a crash.
+// Reports to a statistics service which steps of loading the game are complete, and uploads the log after an error or a crash.
 // Does nothing until the remote configuration has enabled this monitor.
 class GameLoadingMonitor {
 public:

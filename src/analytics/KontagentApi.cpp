@@ -45,8 +45,8 @@ Value response(const std::string& tag, const std::string& recipient, const Value
     return withSubtypes(parameters, options);
 }
 
-// If the player has tapped an advertisement, `subtype1` contains all three subtypes, for example "kad_a_b_c" or "ad_kad_a_b_c".
-// In this case, returns options with "a", "b" and "c" as separate subtypes.
+// After a tap on an advertisement, `subtype1` may contain three subtypes in one text, for example "kad_a_b_c" or "ad_kad_a_b_c".
+// Returns a copy of the options in which "a", "b" and "c" are separate subtypes. Returns all other options unchanged.
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

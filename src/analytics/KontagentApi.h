@@ -32,9 +32,8 @@ public:
     void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
-    // The next functions report the invitations and other messages that the player sends to other people, and how these people
-    // respond. A message and the responses to this message have the same tag. `recipients`: ids of the people, separated by
-    // commas.
+    // The next functions report the invitations and other messages that the player sends to other people, and the responses of
+    // these people. A message and its responses have the same tag. `recipients`: ids of the people, separated by commas.
     void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackInviteResponse(Text tag, Text recipientId, Options options = {});
     void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
@@ -66,8 +65,8 @@ private:
 
     const std::string key_, collector_, appStart_;
     std::string runId_;
-    // Tags of the message and of the advertisement that have brought the player to the game. The report of the installation
-    // contains them.
+    // `responseTag_`: tag of the message that has brought the player to the game. `clickTag_`: tag of the advertisement that the
+    // player has tapped. trackApplicationAdded() sends `clickTag_`, or `responseTag_` if `clickTag_` is empty.
     std::string responseTag_, clickTag_;
     bool introduced_ = false; // true after the first message; only the first message contains the version of the protocol
     int pageRequests_ = 0;

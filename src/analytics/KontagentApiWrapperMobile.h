@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// Reports to the event collector what the player does. Adds data such as the player's id, the level and the screen to each
+// Reports to a statistics service what the player does. Adds data such as the player's id, the level and the screen to each
 // message, and sends the message through `api`.
 class KontagentApiWrapperMobile : public rt::Owner {
 public:
@@ -28,7 +28,8 @@ public:
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
     void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
-    // The next three functions also set the player's id. After the first call, the frame rate is reported every 30 seconds.
+    // The next three functions also set the player's id. After the first of these calls, the frame rate is reported every 30
+    // seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
     void trackApplicationAdded(const std::string& userId);
     void setUserId(const std::string& userId);

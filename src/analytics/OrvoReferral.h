@@ -4,15 +4,16 @@
 
 namespace hollyfen {
 
-// Reports through which link the player has come to the game's page in the app store. The link is reported once per installation.
+// Reports the link through which the player has come to the game's page in the app store. The link is reported only once after
+// each installation of the game.
 class OrvoReferral {
 public:
     static inline std::string uniqueTrackingTag; // tag of the link; empty if the player has not used a link with a tag
 
     static void init();
     static bool isNeedTrackRef(); // in spite of its name, returns true if the link has already been reported
-    // Reports the link. Must be called after init(), and before the installation is reported, because that report contains the
-    // link's tag.
+    // Reports the link. Must be called after init() and before KontagentApi::trackApplicationAdded(), which also sends the link's
+    // tag.
     static void report();
 };
 

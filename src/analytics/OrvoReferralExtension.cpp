@@ -16,8 +16,8 @@ OrvoExtension& extension() {
     return one;
 }
 
-// Splits the text at the separator, and returns the name and the value of each part that has the form "name=value". All other
-// parts are left out, also those with several equals signs.
+// Splits the text at the separator, and returns the name and the value of each part that has the form "name=value". Parts without
+// an equals sign or with several equals signs are left out.
 std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);
@@ -27,8 +27,7 @@ std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text
     return pairs;
 }
 
-// Decodes percent escapes such as "%3D". Returns an empty text if any escape is invalid. Plus signs stay plus signs: they do not
-// stand for spaces here.
+// Decodes percent escapes such as "%3D". Returns an empty text if any escape is invalid. Does not convert plus signs to spaces.
 std::string decoded(const std::string& text) {
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
     std::string escaped;

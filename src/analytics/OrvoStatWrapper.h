@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// Our own statistics service. The game reports many events with these functions, but nothing is sent, because the game never
-// calls init(). Parameters that are below 0, and an empty `payFrom`, are left out of the event.
+// Reports events to our own statistics service. The game calls many of these functions, but nothing is sent, because the game
+// never calls init(). Parameters that are below 0, and an empty `payFrom`, are left out of the event.
 class OrvoStatWrapper {
 public:
-    // Values for `payFrom`: where the player was when they paid. The first four are for payments with gold, the other four for
-    // payments with real money. ACTION means a special offer, and MINER means the mini-game.
+    // Values for `payFrom`: the place in the game where the player has paid. The first four values are for payments with gold,
+    // the other four for payments with real money. ACTION means a special offer, and MINER means the mini-game.
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 
@@ -42,7 +42,8 @@ public:
     static void trackLaunch(const rt::Value& values = {});
     static void trackAdCompaniesClick(const std::string& referrer);
     static void trackAdCompaniesInstall(const std::string& referrer);
-    // For the next four functions, `completion` is the completed part of the level in percent.
+    // For the next four functions, `completion` is the completed part of the level in percent. trackMissionWon() does not send
+    // it.
     static void trackMissionStarted(int level, int completion = -1);
     static void trackMissionWon(int level, int completion = -1);
     static void trackMissionFailed(int level, int completion = -1);

@@ -27,7 +27,8 @@ TrackChannel& channel() {
     return only;
 }
 
-// Returns true if the event can be sent, because there is an internet connection. Also writes the event to the log in this case.
+// If there is an internet connection, writes the event to the log and returns true. Otherwise, the event cannot be sent, and the
+// function returns false.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
@@ -49,7 +50,8 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    // Use the game's clock, which stops while the device sleeps, so that no missed "session" events are sent afterwards.
+    // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
+    // device wakes up.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
     signs = rt::clock().every(sessionEvery, &channel(), [] {

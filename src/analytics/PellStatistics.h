@@ -16,9 +16,9 @@ public:
     static constexpr const char* AD_TYPE_INSTALL = "install";
     static constexpr const char* AD_TYPE_CLICK = "click";
     static constexpr const char* CUSTOM_LEVEL_WIN_BOAST = "level_win_boast";
-    static constexpr const char* CUSTOM_LEVEL_RECORD_BOAST = "level_record_boast";
 
-    // The game never sends the events with the following names.
+    // Names of events that the game never sends.
+    static constexpr const char* CUSTOM_LEVEL_RECORD_BOAST = "level_record_boast";
     static constexpr const char* CUSTOM_OPEN_UN_LOCKER = "open_un_locker";
     static constexpr const char* CUSTOM_ASK_UNLOCK_LOCATION = "ask_unlock_location";
     static constexpr const char* CUSTOM_INVITE_UNLOCK_LOCATION = "invite_unlock_location";
@@ -46,7 +46,7 @@ public:
                          int /*level*/, const std::string& /*group*/) {}
     static void trackAdCompanies(const std::string& /*referrer*/, const std::string& /*type*/) {}
 
-    // For all functions below: parameters that are below 0 are left out of the event.
+    // If a parameter of one of the next functions is negative, it is left out of the event.
     static void trackPayment(int price, int amount, int level, bool real, int item = -1);
     static void trackUseBooster(int booster, int level);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers); // `toUsers`: separated by commas

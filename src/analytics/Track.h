@@ -8,7 +8,7 @@ namespace hollyfen {
 // functions are empty.
 struct Track {
     static void app_launched(const rt::Value& /*parameters*/) {}
-    static void app_inited() {}   // called when the social network has loaded
+    static void app_inited() {}   // called when the player's profile and friends have loaded
     static void app_authed() {}   // called when the player's progress has loaded
     static void app_complete() {} // called when the main menu is shown
 };

@@ -19,7 +19,8 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     if (endpoint.empty()) return;
     Value fields = Value::record();
     if (!appKey.empty()) fields.set("app_key", appKey);
-    if (!user.empty() && type != "request") fields.set("user_", user); // in a "request" event, `user_from_` is the player
+    // A "request" event already contains the player's id in the field `user_from_`.
+    if (!user.empty() && type != "request") fields.set("user_", user);
     fields.set("event", type);
     for (const auto& [name, value] : values.members())
         if (value.exists() && value.number() >= 0) fields.set(name, value);

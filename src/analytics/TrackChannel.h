@@ -10,8 +10,9 @@
 
 namespace hollyfen {
 
-// Sends events to a statistics server. Each event is an HTTP request with a signature. The next request is sent when the previous
-// request has ended. If a request fails or times out, it is not repeated, and its event is lost.
+// Sends events to a statistics server. Each event is a separate HTTP request, with a signature if `secret` is set. The next
+// request is sent when the previous request has ended. If a request fails or times out, it is not repeated, and its event is
+// lost.
 class TrackChannel : public rt::Owner {
 public:
     std::string endpoint; // address of the server; empty: nothing is sent

@@ -5,13 +5,15 @@
 namespace hollyfen {
 
 // Invites the player to a competition in the game's group on the social network. The invitations come from the game server. Each
-// invitation is shown only once, through StartWindowsManager.
+// invitation is shown only once.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
-    // Shows a new invitation as soon as possible. `invitation`: a record with `text` and `time`. An invitation with the same
-    // `time` as the last one that was shown is ignored.
+    // Adds the window for a new invitation to the queue of StartWindowsManager. `invitation`: a record with `text` and `time`. If
+    // `time` is the same as in the invitation that was shown last, the new invitation is ignored.
     static void setParam(const rt::Value& invitation);
-    void show() override; // disposes the window instead if the address of the game's group is unknown
+    // If the invitation was already shown, or if the address of the game's group is unknown, disposes the window without showing
+    // it.
+    void show() override;
 
 protected:
     std::string parseUIClass() const override { return "CompetitionDialog"; }

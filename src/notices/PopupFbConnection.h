@@ -4,23 +4,24 @@
 
 namespace hollyfen {
 
-// Tells a guest what the advantages of a login to Facebook are. Only shown if nobody has logged in on this device before. When
+// Tells a guest the advantages of a login to Facebook. Only shown if nobody has logged in to Facebook on this device before. When
 // the player presses the login button, the window closes, and then the login starts.
 class PopupFbConnection : public SingleDialog<PopupFbConnection> {
 public:
-    void show() override; // disposes the window instead if a tutorial is open
+    void show() override; // if a tutorial is open, disposes the window without showing it
     void destruct() override;
 
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // The window stays open when the screen changes, because the player can open it while leaving a lost level.
+    // After a lost boss level, a tap on the connect button requests this window and also switches to the map. If the window has
+    // not appeared before the map opens, it must appear on the map.
     bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 
 private:
-    // True while this window shows the loading spinner: from the tap on the login button until the login starts.
+    // True while the loading spinner is shown for this window: from the tap on the login button until the login starts.
     bool holdsSpinner_ = false;
 };
 

@@ -13,7 +13,8 @@ public:
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // The window must stay open when the screen changes, because RateDialogManager shows it only once per run.
+    // If the screen changes before the window has appeared, the window must appear on the next screen, because RateDialogManager
+    // calls show() only once per run.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

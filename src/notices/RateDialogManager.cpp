@@ -35,8 +35,8 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Resets `isNeedCheckMoveOrTime`, which only applies to the level that has just ended. After a win, checkOptions() needs the old
-// value, so it must be called before this function.
+// Resets `isNeedCheckMoveOrTime` for the next level. After a win, call checkOptions() before this function, because
+// checkOptions() needs the value for the level that has just ended.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

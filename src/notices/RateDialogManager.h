@@ -6,15 +6,15 @@ namespace hollyfen {
 // is probably pleased, for example after three wins in a row.
 class RateDialogManager {
 public:
-    static inline bool isNeedCheckMoveOrTime = false; // true if only a few moves or seconds are left in the current level
+    static inline bool isNeedCheckMoveOrTime = false; // true if the player had only a few moves or seconds left in this level
 
-    static void firstLaunch(); // must be called when the game is started for the first time; begins the wait of three days
+    static void firstLaunch(); // must be called at the very first start of the game, when the three days begin
     static void incVictory();
     static void incFail();
     static void onWheelWin() { isWheelWin_ = true; }
     static void checkOptions(); // called after each win; asks for a rating if this is a good moment
 
-    static void putOff();     // the game may ask again when the player has reached ten more levels
+    static void putOff();     // the game does not ask again until the player has reached ten more levels
     static void neverAgain(); // the game never asks again
 
 private:

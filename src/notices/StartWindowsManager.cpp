@@ -16,7 +16,7 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    void (*show)() = nullptr;    // opens the window; null: there is no window, but the entry still counts towards LIMIT
+    void (*show)() = nullptr;    // opens the window; null: the queue only counts this window, and does not open it
     bool (*isThere)() = nullptr; // returns true while the window exists
     int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
     // `counts`: true if the window counts towards LIMIT. `waitsForMap`: true if the window can only open on the map.

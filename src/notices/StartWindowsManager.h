@@ -7,9 +7,9 @@
 
 namespace hollyfen {
 
-// A queue for windows that the game opens without being asked by the player, such as special offers. Only one of them is open at
-// a time, and at most `LIMIT` are shown per run. Each window is identified by the name of its class. The wheel of fortune also
-// uses this queue, but does not count towards `LIMIT`, because the player opens it.
+// A queue for windows that the game opens by itself, such as special offers. Only one of these windows is open at a time, and at
+// most `LIMIT` of them are shown per run. Each window is identified by the name of its class. The wheel of fortune also uses this
+// queue, but does not count towards `LIMIT`, because the player opens the wheel.
 class StartWindowsManager {
 public:
     static constexpr int LIMIT = 3; // maximum number of windows per run

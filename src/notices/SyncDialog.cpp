@@ -19,8 +19,9 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// Shows the level, the boosters and the gold of both saves. If the player has received something on this device since the last
-// call, for example bought gold, it is also added to the server's save. So the player keeps the gold with either choice.
+// Shows the level, the boosters and the gold of both saves. If this device's save has changed since the last call, for example
+// because the player has bought gold, the same change is made to the server's save. So the player keeps the gold with either
+// choice.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];

@@ -15,8 +15,8 @@ public:
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
     // need to choose.
     static inline rt::Value rewriteFromServer;
-    // One of these functions is called when the player has chosen. The first function must keep this device's save, the second
-    // must replace it with the server's save.
+    // One of these functions is called when the player has chosen. `onDevice1Callback` must keep this device's save, and
+    // `onDevice2Callback` must replace this device's save with the server's save.
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
     static void checkRewriteFromServer(); // opens the window if the player needs to choose
     static void dropConflict();           // closes the window without a choice; called when the player logs in or out

@@ -11,7 +11,7 @@ struct FriendData {
     FriendData() = default;
     explicit FriendData(const SocApiUser& user);
 
-    std::string firstName = "John", secondName = "Doe"; // in Latin letters
+    std::string firstName = "John", secondName = "Doe"; // Russian letters are replaced with Latin letters
     std::string network_id = "-1";
     std::string photoUrl;
     int level = -1, score = -1;

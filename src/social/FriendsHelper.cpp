@@ -29,12 +29,12 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the group to which the friend belongs when the player looks for somebody to ask for extra moves. Friends in group 1 are
-// asked first:
+// Returns the friend's group. When the player needs extra moves, the friends in group 1 are asked first, then those in group 2,
+// and so on.
 // - Groups 1 to 3: friends who are online, and who last played 3 or 4 days ago or do not play the game at all.
 // - Groups 4 to 6: the same kinds of friends, but offline.
 // - Groups 7 to 10: friends who last played 5 or more days ago.
-// - No group: friends who have played in the last 3 days. They are not asked.
+// - No group: friends who last played less than 3 days ago, or whose last visit is unknown. These friends are not asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;

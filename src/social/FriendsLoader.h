@@ -9,9 +9,9 @@ namespace hollyfen {
 
 class SocApiNetwork;
 
-// Loads the player's profile from a social network, then the friends who play the game, and then all friends. Stores them in
-// FriendsManager. At the end, FRIENDS_LOADED is dispatched, even if requests have failed. If a newer load begins, the older load
-// is abandoned: its responses are ignored, and it dispatches nothing.
+// Loads the player's profile from a social network, then the friends who play the game, and then all friends. Stores the profile
+// and the friends in FriendsManager. At the end, FRIENDS_LOADED is dispatched, even if requests have failed. If a newer load
+// begins, the responses to the older load are ignored, and the older load dispatches nothing.
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";

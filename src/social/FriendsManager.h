@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The player and the player's friends on the current social network. There is one list of all friends, one of the friends who
-// play the game, and one of the friends who do not.
+// The player and the player's friends on the current social network. There is a list of all friends, a list of the friends who
+// play the game, and a list of the friends who do not play.
 class FriendsManager {
 public:
     using Hash = std::unordered_map<std::string, SocApiUserPtr>; // the key is the person's id on the social network
@@ -16,12 +16,12 @@ public:
     static FriendsManager& instance();
 
     SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
-    // Removes the player and all friends. But the manager remembers what the game server has reported about friends who play the
-    // game. If such a friend is added again, for example after an outage, the friend's new record gets this data.
+    // Removes the player and all friends. The data that the game server has reported about friends who play the game is kept. If
+    // such a friend is added again, for example after an outage, the friend's new record gets this data.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
-    // Adds a friend. `isApp`: true if the friend plays the game. If the friend is already listed, the old record is kept, and if
-    // `isApp` is true, the friend is removed from notInAppFriends().
+    // Adds a friend. `isApp`: true if the friend plays the game. If the friend is already listed, the old record is kept. In this
+    // case, `isApp` only removes the friend from notInAppFriends(), and does not add the friend to appFriends().
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
     // In each list, the friends are in the order in which they were added.

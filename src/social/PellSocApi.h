@@ -22,7 +22,7 @@ public:
     static constexpr const char* OKMOBILE = "okm";
     static constexpr const char* MMMOBILE = "mmm";
     static constexpr const char* NO = "no"; // the player is a guest
-    // network() never returns the next five codes. FBMOBILE_NO_COINTS is the name of a picture of the login button.
+    // network() never returns the next five values. FBMOBILE_NO_COINTS is the name of a picture of the login button.
     static constexpr const char* FB = "fb";
     static constexpr const char* VK = "vk";
     static constexpr const char* OK = "ok";
@@ -42,15 +42,16 @@ public:
     static inline std::shared_ptr<FriendsLoader> friendsLoader;
     static const rt::Value& startParams();
 
-    // These values come from the deployment's settings. Keys must never be written to the log.
-    static inline std::string auth_key; // signs the commands to the game server; empty until the first social network is set
+    // These values come from the server settings (see Deployment). Keys must never be written to the log.
+    static inline std::string auth_key; // used to sign commands to the game server; empty until the first social network is set
     static inline std::string APP_GROUP_URL, APP_URL;
     static rt::Value settingsOf(const std::string& code); // the ids, keys and hosts of one social network
 
-    // The next functions return data of the player. The data is empty or null until the social network has sent it.
+    // The next functions return data of the player. Except for KT_network_user_id(), the data is empty or null until the social
+    // network has sent it.
     static std::string network_user_id();
     static std::string third_part_id();
-    static std::string KT_network_user_id(); // the player's id for the analytics services
+    static std::string KT_network_user_id(); // the player's id for the statistics services; guests also have such an id
     static std::string loginData();
     static const SocApiUserPtr& socApiUser();
     static std::string getVkReferrer() { return startParams()["referrer"].text(); }
@@ -65,8 +66,8 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    // Returns true if `api` is the adapter for guests. This can happen while network() is a social network: the player then plays
-    // without a valid login.
+    // Returns true if `api` is the adapter for guests. If network() is a social network at the same time, the player belongs to
+    // this social network, but has no valid login at the moment.
     static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook

@@ -59,8 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Shows some clouds of dust beside the spider's web. Their position is calculated before the first cloud appears, because the
-// bounds of the web become larger after that: the web grows while it fades out, and the clouds are its children.
+// Shows some clouds of dust beside the spider's web, all at the same position. The position must be calculated before the first
+// cloud appears, because the clouds are children of the web and enlarge its bounds.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -126,7 +126,7 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
     return found == stuck_.end() ? "move" : Game::getLevelById(found->level)["type"].text("move");
 }
 
-// -- help
+// -- helping a stuck friend
 
 void StuckManager::unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                            OwnedCall<> callback) {
@@ -165,7 +165,7 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    // Use a timer and not the end of the fade-out: if the web is disposed earlier, the fade-out never ends.
+    // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the web is disposed too early.
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);

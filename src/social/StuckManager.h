@@ -18,8 +18,8 @@ class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    // Loads the list of stuck friends from the game server. Does nothing if the player is not on Facebook, or if the server has
-    // sent the list in the last ten seconds.
+    // Loads the list of stuck friends from the game server. Does nothing if the player is not on Facebook, while another request
+    // for the list is running, or if the server has sent the list in the last ten seconds.
     void updateStuckList();
     void setStuckList(const rt::Value& list);
     // Sends help to a stuck friend.
@@ -48,7 +48,7 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_;  // the player whose friends were marked as `jammed` most recently
+    std::weak_ptr<SocApiUser> marked_;  // profile of the player who was logged in when setStuckList() last marked the friends
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
 };

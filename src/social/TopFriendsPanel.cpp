@@ -28,7 +28,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilSlide = 2; // number of frames before the panel slides in
+constexpr int untilSlide = 2; // delay in units of 1/30 s until the panel slides in
 constexpr rt::Point uprightConnect{418, 275};
 
 bool seesFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
@@ -78,8 +78,8 @@ void TopFriendsPanel::show(Dialog& window) {
                          [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
-// Returns the position where the panel touches the edge of the screen from inside. If `inSight` is false, returns the position
-// just outside the screen.
+// Returns the panel's position at the edge of the screen. `inSight`: true for the position inside the screen, false for the
+// position just outside the screen.
 rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
     const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
     const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
@@ -116,8 +116,8 @@ void TopFriendsPanel::rank() {
     chooseBestFriends();
 }
 
-// Finds the two friends with the highest scores on this level. After the level, the game tells the player if they have beaten
-// these friends.
+// Stores the two friends with the highest scores on this level. If the player beats the best friend's score, the game shows both
+// friends in BeatFriendOnLevelDialog.
 void TopFriendsPanel::chooseBestFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),

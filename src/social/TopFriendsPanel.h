@@ -12,9 +12,9 @@ namespace hollyfen {
 class Dialog;
 
 // A panel with the top list of a level: the player and the player's friends, sorted by their best scores. The panel is at the
-// right edge of a landscape screen, or at the bottom edge of a portrait screen. It belongs to a window, which creates a new panel
-// each time the window is shown or the screen is rotated. A guest sees a connect button instead of the list. When the guest has
-// logged in, the panel dispatches CONNECTED_EVENT of SocNetworkButtonMobile.
+// right edge of a landscape screen, or at the bottom edge of a portrait screen. The panel belongs to a window, which creates a
+// new panel each time the window is shown or the screen is rotated. A guest sees a connect button instead of the list. When the
+// guest has logged in, the panel dispatches SocNetworkButtonMobile::CONNECTED_EVENT.
 class TopFriendsPanel : public Container {
 public:
     static constexpr double TWEEN_DURATION = 0.666;
@@ -32,7 +32,7 @@ public:
     void smartHide(std::function<void()> afterwards = {}); // fades the panel out, then calls `afterwards`
     void hide();
     void destroy() { destruct(); }
-    const std::vector<FriendData>& friendsData() const { return friendsData_; } // best first
+    const std::vector<FriendData>& friendsData() const { return friendsData_; } // sorted by score, the highest score first
 
 protected:
     std::string parseUIClass() const override { return upright_ ? "TopFriendsListMobilePort" : "TopFriendsListMobile"; }

@@ -101,9 +101,7 @@ void TopListItem::onWebTouch(rt::TouchEvent& event) {
     StuckManager& stuck = StuckManager::instance();
     const rt::DisplayPtr web = getChild("web").shared();
     stuck.unstuck(data_.network_id, stuck.getLevelType(data_.network_id), {web},
-                  {this, [this] {
-                       getChild("web").setVisible(false); // otherwise, the faded-out web would still catch taps on the heart
-                   }});
+                  {this, [this] { getChild("web").setVisible(false); }});
 }
 
 } // namespace hollyfen

@@ -54,7 +54,7 @@ struct AnalyticsEvents : ShopTest {
         Log::writeBufferToFile();
         return Log::getLoggerData()["log"].text();
     }
-    // Runs `action`, and returns the requests that the server `peer` has received because of it.
+    // Runs `action`, and returns the requests that this action has sent to the test server `peer`.
     std::vector<world::Request> heardOf(const std::string& peer, const std::function<void()>& action) {
         driver.run(0.1);
         world.forgetRequests();
@@ -130,7 +130,7 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
         << "an error must be sent as multipart form data";
 }
 
-TEST_F(AnalyticsEvents, GameStartIsReportedOnce) {
+TEST_F(AnalyticsEvents, EachLoadingStepIsReportedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
     // Replace the default id, because it contains `key`, for which this test searches in the log.
@@ -241,7 +241,7 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     EXPECT_EQ(tracked(), "levellose/12");
 }
 
-TEST_F(AnalyticsEvents, Level15ReportsEndOfTutorial) {
+TEST_F(AnalyticsEvents, EnteringLevel15ReportsEndOfTutorial) {
     startAsGuest(15);
     toMap();
     Traveller(driver).enter(15);
@@ -289,7 +289,7 @@ TEST_F(AnalyticsEvents, PartnerEventsAreSentInOrder) {
     startAsGuest();
     std::vector<std::string> lines;
     for (const world::Request& request : heardOf("partner", [] {
-             OrvoStatWrapper::trackMissionWon(3); // sends nothing before `init`
+             OrvoStatWrapper::trackMissionWon(3); // sends nothing, because OrvoStatWrapper::init() was not called yet
              PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, 12);
              PellStatistics::trackPayment(50, 1, 7, false);
              for (const int value : {-1, 5, -1}) PellStatistics::trackCustom("c", value, "x");
@@ -351,8 +351,8 @@ TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
 
 TEST_F(AnalyticsEvents, PushTokenIsSentAgainWithThePlayersName) {
     startLoggedIn();
-    // The first request must be sent without the player's name, and the last request with it. The second may or may not contain
-    // it.
+    // The first request must not contain the player's name, and the last request must contain the name. The second request may or
+    // may not contain the name.
     const std::vector<world::Request> told = world.requests("push");
     ASSERT_EQ(told.size(), 3u);
     EXPECT_FALSE(told.front().query.has("name"));
@@ -386,7 +386,7 @@ TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
     for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
 
     world.forgetRequests();
-    MobileNetworkingManager::inited = false; // simulates the next start
+    MobileNetworkingManager::inited = false; // simulates the next start of the game
     MobileNetworkingManager::init();
     driver.run(1);
     EXPECT_TRUE(messages("psr").empty());
@@ -400,7 +400,7 @@ TEST_F(AnalyticsEvents, FailedInstallReportIsRepeatedAtTheNextStart) {
     world.set({});
     for (const std::size_t news : {1, 0}) {
         world.forgetRequests();
-        MobileNetworkingManager::init(); // simulates the next start
+        MobileNetworkingManager::init(); // simulates the next start of the game
         driver.run(1);
         EXPECT_EQ(messages("psr").size(), news);
         EXPECT_EQ(messages("apa").size(), news);
@@ -421,7 +421,7 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
     EXPECT_EQ(world.requests("partner").size(), 1u);
 }
 
-// In this test, the game may use the internet, but all its requests go to a proxy that only counts them.
+// In this test, the game may use the internet, but a proxy catches and counts all requests.
 TEST_F(GameTest, DefaultConfigurationSendsNoRequests) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);

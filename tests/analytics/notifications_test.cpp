@@ -45,7 +45,7 @@ struct Notifications : WorldTest {
 
 TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     const struct {
-        std::vector<double> wishes; // the time for which each reminder is planned, in hours after noon
+        std::vector<double> wishes; // the times for which the reminders are planned, in hours after noon
         const char* plan;
     } cases[] = {{{10.5}, "0 +1 9:30, "},
                  {{15.25}, "0 +1 9:15, "},
@@ -71,9 +71,9 @@ TEST(ReminderHoursTest, DaylightSavingChangeDoesNotShiftReminders) {
     // `rings`.
     constexpr struct {
         std::int64_t now, wish, rings;
-    } cases[] = {{1792395000, 7 * day, 1793003400},        // planned for 8:30, after the change to winter time; appears at 9:30
-                 {1774297800, 7 * day, 1774942200},        // planned for 22:30, after the change to summer time; appears at 9:30
-                 {1792836000, 21 * hour / 2, 1792917000}}; // planned for 22:30, the change is in this night; appears at 9:30
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // 8:30 on the day after the change to winter time becomes 9:30
+                 {1774297800, 7 * day, 1774942200},        // 22:30 on the day after the change to summer time becomes 9:30
+                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 on the evening before the change to winter time becomes 9:30
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
         EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
@@ -102,8 +102,8 @@ TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The reminder about the player's gold is dropped: it must appear three hours after the weekly reminder, which would be at
-    // midnight. Only the notification about full lives may appear at night.
+    // The reminder about the player's gold is dropped, because three hours after the weekly reminder it is already midnight. Only
+    // the notification about full lives may appear at night.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 

@@ -205,7 +205,7 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     press<RetryLevelDialog>("btnInvite");
     press<InviteRequestDialogMobile>("friend_200002");
     tap("btnSend", 2);
-    driver.key("back"); // closes the page of VK
+    driver.key("back"); // closes VK's share page
     driver.run(2);
     awaitMap();
     EXPECT_EQ(world.last("request_friends").record["uids"].text(), "200002");
@@ -219,7 +219,7 @@ TEST_F(Mail, PlayerCannotAcceptMoreThanFiveLives) {
     for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life);
     me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
     world::addLives(me(), -1);
-    // Use one life. The response also tells the game that the account has lost another life.
+    // Start a level, which costs one life. The response also tells the game that the account has lost another life.
     Connection::startLevel(Value::record());
     receive("100003", life);
     FriendsLock::instance().addToLock("100001", life);

@@ -399,8 +399,8 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     report("next");
     EXPECT_EQ(heard, "- own - only next ");
 
-    // A request for a permission waits up to 30 s for a running refresh. After that, the player has unlimited time to answer the
-    // request.
+    // A request for a permission waits up to 30 s for a running refresh of the permissions. After that, the player has unlimited
+    // time to answer the request.
     module.answers.set("refreshPermissions", "silent");
     module.answers.set("requestPermissions", "silent");
     for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
@@ -408,7 +408,7 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     driver.run(120);
     EXPECT_TRUE(heard.ends_with("next "));
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
-    module.dispatch("permissions_updated"); // ignored, because it may still be the response to the refresh
+    module.dispatch("permissions_updated"); // ignored, because this event may still be the response to the refresh
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 
@@ -438,13 +438,14 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     driver.run(1);
     EXPECT_EQ(world.requests("fb").at(0).query["ids"], "100001,100002");
     EXPECT_EQ(world.requests("fb").back().path, "/fb/graph/me%2Ffriends");
-    world.script("", world::Response{"", 500}); // requests for several profiles go to the path "/", whose name is empty
+    // The game loads profiles from the path "/". From now on, all requests to this path fail.
+    world.script("", world::Response{"", 500});
     ask({"100003"});
     driver.run(1);
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(SocialNetworks, FacebookStoryContainsLinkToItsPage) {
+TEST_F(SocialNetworks, FacebookStoryLinksToPageThatDescribesIt) {
     world::join(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});

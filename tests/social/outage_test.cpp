@@ -43,9 +43,9 @@ struct Outage : AroundALevel {
         return seen;
     }
     void expectNothingIsLost(const char* when) const {
-        EXPECT_EQ(standing(), asEver()) << when;
-        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << when;
-        EXPECT_TRUE(Root3d::instance->touchable()) << when;
+        EXPECT_EQ(standing(), asEver()) << "the player's progress must be kept " << when;
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading spinner must be hidden " << when;
+        EXPECT_TRUE(Root3d::instance->touchable()) << "the game must react to touches " << when;
     }
 };
 

@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-TEST_F(Friends, PlayerWithUnknownNetworkIsGuest) {
+TEST_F(Friends, PlayerOfUnknownSocialNetworkIsGuest) {
     std::string told;
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [&told] { told += "ready "; });
     EXPECT_EQ(PellSocApi::network_user_id(), "");
@@ -64,12 +64,12 @@ TEST_F(Friends, PlayerWithUnknownNetworkIsGuest) {
     EXPECT_TRUE(friends().allFriends().empty());
 }
 
-TEST_F(Friends, ChangingNetworkAbandonsRunningLoad) {
+TEST_F(Friends, ChangingSocialNetworkStopsLoadingFriends) {
     const auto old = std::make_shared<SlowNetwork>();
     old->playing = {user("a")};
     FriendsLoader loader(old);
     loader.load();
-    // Stop the event API_READY, so that the game does not begin to load friends from the new network.
+    // Stop the event API_READY, so that the game does not begin to load friends from the new social network.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopAtOnce(); });
     PellSocApi::init(Value::record({{"network", "no"}}), {});
     old->answer();
@@ -81,7 +81,7 @@ TEST(RequestSignature, CoversExactlyTheSentParameters) {
               "act=trueuids=,7");
 }
 
-TEST_F(Friends, ResponsesOfThePreviousNetworkAreIgnored) {
+TEST_F(Friends, ResponsesOfPreviousSocialNetworkAreIgnored) {
     const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
     first->player = {user("A")};
     first->playing = {user("a")};

@@ -63,7 +63,7 @@ TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, RemainStuckAfterNetworkOutage) {
+TEST_F(StuckFriends, RemainStuckAfterConnectionLoss) {
     openMapWithTomStuck();
     world::join(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
@@ -113,7 +113,7 @@ TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
         world.forgetRequests();
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
-        // After a lost response, the game sends the command "up" before this command.
+        // Only check the last command: after a lost response, the game first sends the command "up".
         return world.heard("game").ends_with("load_jammed_friends");
     };
     world.set({world::Condition::Down}, "game");

@@ -41,7 +41,7 @@ struct TopListTest : MapTest {
 
 } // namespace
 
-TEST_F(TopListTest, TwentyPeopleAreSortedByScore) {
+TEST_F(TopListTest, ShowsTwentyPeopleSortedByScore) {
     startLoggedIn({.level = 5, .friends = 25});
     showList({{"100025", 7}, {"100003", 90}});
     EXPECT_EQ(leaders(), "100003:90 100025:7 ");

@@ -44,9 +44,9 @@ constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
                           {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
                           {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
-// The player's settings for notifications; true means that this kind of notification is allowed. The settings are stored under
-// the numbers of the rows in PushSettingDialogMobile. If the quests are disabled, the window has no row for them, and the rows
-// below have lower numbers.
+// The player's settings for notifications; true means that this kind of notification is allowed. Each setting is stored under the
+// number of its row in PushSettingDialogMobile. If the quests are disabled, this window has no row for `quests`, and the numbers
+// of the rows for `purchases` and `all` are lower by one.
 struct Switches {
     bool lives, wheel, quests, purchases, all;
 
@@ -94,7 +94,8 @@ void CorvidCoreMobile::loadConfig() {
     });
 }
 
-// If the player has come back because of the notification about full lives, the next reminders must not appear within one hour.
+// If the player has opened the game by clicking on the notification about full lives, the next reminder must not appear earlier
+// than one hour after the player has left the game.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
@@ -126,8 +127,8 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        // The player has never used a free spin. Remind them in exactly one day. If that is at night, the plan drops the
-        // reminder.
+        // The player has never used a free spin of the wheel of fortune. Remind them in exactly one day. If this time is at
+        // night, the plan drops the reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
@@ -164,7 +165,7 @@ void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
 }
 
 // Returns true if the server's configuration allows this notification. Notifications that are not in the configuration are
-// allowed. The field `on` may be a text: then every text that is not empty means true, even "0".
+// allowed. If the field `on` is a text, every text except the empty text means true, even "0".
 bool CorvidCoreMobile::isOn(int id) const {
     const rt::Value on = serverConfig_[std::to_string(id)]["on"];
     if (on.isText()) return !on.text().empty();

@@ -8,8 +8,8 @@ namespace hollyfen {
 
 class DayPlan;
 
-// Schedules notifications that remind the player to come back to the game. They are scheduled each time the player leaves the
-// game, and cancelled when the player returns.
+// Schedules notifications that remind the player to come back to the game. The notifications are scheduled each time the player
+// leaves the game, and cancelled when the player returns.
 class CorvidCoreMobile : public rt::Owner {
 public:
     static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
@@ -28,14 +28,14 @@ private:
     void planWheel(DayPlan& plan) const;
     void planQuests(DayPlan& plan) const;
     void planPurchases(DayPlan& plan) const;
-    // Adds a notification that should appear after this number of seconds. If that is at night, the notification is moved to the
-    // next morning.
+    // Adds a notification that should appear `seconds` after the player has left the game, but not earlier than `delay_` allows.
+    // If this time is at night, the notification is moved to the next morning.
     void wish(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;
 
     bool inited_ = false, enabled_ = false;
-    std::int64_t delay_ = 0; // minimum number of seconds until the first reminder
+    std::int64_t delay_ = 0; // minimum number of seconds between leaving the game and the first reminder
     rt::Value serverConfig_;
 };
 

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// A window with a list of friends. The player selects some friends and sends the same request to all selected friends. The
-// selection is stored in `UserIdSelector`. It is cleared when the window is created and when the window is disposed.
+// A window with a list of friends. The player selects some friends and sends the same request to all selected friends.
+// `UserIdSelector` stores the selection, which is cleared when the window is created and when the window is disposed.
 class FriendPickerDialog : public ListDialog {
 public:
     void destruct() override;

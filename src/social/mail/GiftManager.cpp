@@ -25,8 +25,9 @@ std::vector<Gift> read(const rt::Value& list) {
     return gifts;
 }
 
-// Shows the content of a gift that the player has opened. First closes the mail window, because the content can only be shown
-// when no other window is open. If there is more mail, the mail window opens again at the end.
+// Shows a window with the content of a gift that the player has opened. This window can only appear when no other window is open,
+// so the function first closes the mail window. If there is more mail, the mail window opens again after the player has seen the
+// gift.
 void showContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {

@@ -23,8 +23,8 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Invites groups of 30 friends. Each group needs its own Facebook dialog, and the next dialog opens when the previous dialog has
-// succeeded. If a dialog fails, if the player cancels it or logs out, the remaining friends are not invited.
+// Invites the friends in groups of 30. Each group needs its own Facebook dialog, and the next dialog opens when the previous
+// dialog has succeeded. If a dialog fails or is cancelled, or if the player logs out, the remaining friends are not invited.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -38,8 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // Facebook reports the real ids of the friends who were invited. But the game knows these friends only by their tokens,
-        // so it cannot tell who was invited, unless the whole group was invited.
+        // Facebook reports the real ids of the invited friends, but the game knows these friends only by their tokens. So the
+        // game can only mark the friends as invited if Facebook has invited the whole group.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

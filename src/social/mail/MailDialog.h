@@ -31,7 +31,7 @@ private:
     void showMail();
     rt::DisplayPtr rowFor(const Letter& letter);
     rt::DisplayPtr rowFor(const Gift& gift);
-    // Returns false if the letter cannot be accepted at the moment. In this case, a message tells the player the reason.
+    // If the letter cannot be accepted at the moment, tells the player the reason and returns false.
     bool accept(const Letter& letter);
 
     std::set<int> opened_; // ids of the gifts that the player has opened in this window

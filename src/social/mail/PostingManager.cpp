@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// The windows whose published posts are reported to the statistics. The report contains the name of the picture that is given
-// here, or of the post's own picture if none is given.
+// Published posts from these windows are reported to the partners' statistics service. The report contains the name of the given
+// picture, or of the post's own picture if the given picture is null.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -33,8 +33,9 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Posts from these windows are also tracked as boasts. The result "0" is tracked after the given number of seconds. If a post
-// from "levelComplete" is published before that, the result "1" is tracked instead.
+// Windows that boast about a win, with a time limit in seconds. The time limit begins when the window has prepared its post. At
+// the end of the time limit, the result "0" (not published) is tracked. If a post from "levelComplete" is published, its time
+// limit is cancelled, and the result "1" (published) is tracked.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -23,13 +23,14 @@ struct Letter {
 class UserMail {
 public:
     static void setInMail(const rt::Value& list);
-    static void forget(); // removes all letters; must be called when the player changes
+    static void forget(); // removes all letters; must be called when the player logs in or out
 
     static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
     static int hasMail();                  // number of letters and gifts
 
-    // Accepts the letter. From now on, requests() does not return this letter, even if a delayed response of the server still
-    // contains it. If the server cannot be reached, requests() returns the letter again.
+    // Accepts the letter and reports this to the server. Until the server has responded, requests() leaves the letter out, even
+    // if a new list from the server still contains the letter. If the server cannot be reached, requests() returns the letter
+    // again.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
     // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int beingAccepted(int requestType);

@@ -13,12 +13,12 @@ struct FBAction;
 // adapter is created.
 class FBMNetwork : public SocApiNetwork {
 public:
-    // These values come from the deployment's settings.
+    // These values come from the server settings (see Deployment).
     static inline std::string APP_ID;
     static inline std::string FB_ACTION_URL; // address of the web page that describes the object of a story, see FBAction
 
     explicit FBMNetwork(const rt::Value& startParams) : startParams_(startParams) {}
-    // Finds out which friend's request has brought the player to the game (see referrer()), then dispatches API_READY.
+    // Finds out which friend has invited the player to the game (see referrer()), then dispatches API_READY.
     void start() override;
 
     int referrer() const override { return referrer_; }

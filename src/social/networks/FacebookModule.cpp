@@ -153,7 +153,7 @@ void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
     if (doubtful)
-        line.late = 0; // no other result has arrived, so the results of earlier requests must be lost
+        line.late = 0; // the doubtful result was the only one, so do not expect any results of earlier requests
     else if (isSupported())
         ++line.late;
     finishFirst(name, doubtful.value_or(

@@ -84,8 +84,8 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// Gets a new access token. Meanwhile, all API calls wait. If no new token is available, the calls are sent with the old token,
-// and OK will probably reject them.
+// Gets a new access token. All API calls wait until the new token has arrived or the attempt has failed. After a failure, the
+// calls are sent with the old token, and OK will probably reject them.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

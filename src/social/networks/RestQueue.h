@@ -58,8 +58,8 @@ private:
     void answerFirst(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    // Ids of the running HTTP request, and of the timer that reports a call with an insecure address as failed. At most one of
-    // them is running; the id of the other is 0.
+    // `request_`: id of the running HTTP request. `refusal_`: id of the timer that reports a call as failed because its address
+    // is not secure. An id is 0 if the request or timer is not running. Only one of the two can run at a time.
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

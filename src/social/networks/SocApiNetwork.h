@@ -11,9 +11,9 @@ namespace hollyfen {
 
 class WallPostImageType;
 
-// Interface to a social network. Each social network has its own adapter, a subclass of this class. There is only one adapter at
-// a time. Functions that load users call their callback exactly once, with an empty list if they fail. If an adapter does not
-// follow this rule, its header says so.
+// Interface to a social network. Each social network has its own adapter, a subclass of this class. The game uses only one
+// adapter at a time. Functions that load users call their callback exactly once. If they fail, the callback gets an empty list.
+// If an adapter does not follow this rule, its header says so.
 class SocApiNetwork : public rt::Owner {
 public:
     using UsersCall = OwnedCall<const SocApiUsers&>;
@@ -38,12 +38,12 @@ public:
                                   int /*photoId*/ = 0, OwnedCall<> = {}, const std::string& /*imageKey*/ = {}) {}
     virtual void getUserGroups(const std::string&, OwnedCall<>) {}
     virtual void getUserSettings(OwnedCall<>) {}
-    // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing happens, and
+    // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing is bought, and
     // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
                                OrderCall failed = {});
-    // These functions send a request or an invitation to other users. The first callback is called if it was sent, the second if
-    // sending has failed, and the third if the player has cancelled it. Not every social network reports all of these results.
+    // Send a message to other users. The first callback is called if the message was sent, the second if an error has occurred,
+    // and the third if the player has cancelled the message. Not every social network reports all of these results.
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual std::string getLanguage() const { return "ru"; }
