@@ -42,8 +42,8 @@ public:
     static void trackLaunch(const rt::Value& values = {});
     static void trackAdCompaniesClick(const std::string& referrer);
     static void trackAdCompaniesInstall(const std::string& referrer);
-    // For the next four functions, `completion` is the completed part of the level in percent. trackMissionWon() does not send
-    // it.
+    // For the next four functions, `completion` is the completed part of the level in percent. trackMissionWon() ignores this
+    // parameter.
     static void trackMissionStarted(int level, int completion = -1);
     static void trackMissionWon(int level, int completion = -1);
     static void trackMissionFailed(int level, int completion = -1);

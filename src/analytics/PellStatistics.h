@@ -46,7 +46,7 @@ public:
                          int /*level*/, const std::string& /*group*/) {}
     static void trackAdCompanies(const std::string& /*referrer*/, const std::string& /*type*/) {}
 
-    // If a parameter of one of the next functions is negative, it is left out of the event.
+    // The next functions leave negative parameters out of the event.
     static void trackPayment(int price, int amount, int level, bool real, int item = -1);
     static void trackUseBooster(int booster, int level);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers); // `toUsers`: separated by commas

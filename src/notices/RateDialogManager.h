@@ -6,7 +6,7 @@ namespace hollyfen {
 // is probably pleased, for example after three wins in a row.
 class RateDialogManager {
 public:
-    static inline bool isNeedCheckMoveOrTime = false; // true if the player had only a few moves or seconds left in this level
+    static inline bool isNeedCheckMoveOrTime = false; // true if few moves or seconds were left in the current level
 
     static void firstLaunch(); // must be called at the very first start of the game, when the three days begin
     static void incVictory();

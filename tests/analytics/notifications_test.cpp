@@ -63,12 +63,12 @@ TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     }
 }
 
-TEST(ReminderHoursTest, DaylightSavingChangeDoesNotShiftReminders) {
+TEST(ReminderHoursTest, NoReminderAtNightAfterDaylightSavingChange) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    // `now` and `rings` are times in seconds since 1970. A reminder that is planned `wish` seconds after `now` must appear at
-    // `rings`.
+    // Reminders may only appear between 9:00 and 22:00. A reminder that is planned `wish` seconds after `now` must appear at
+    // `rings`. `now` and `rings` are times in seconds since 1970.
     constexpr struct {
         std::int64_t now, wish, rings;
     } cases[] = {{1792395000, 7 * day, 1793003400},        // 8:30 on the day after the change to winter time becomes 9:30

@@ -15,7 +15,7 @@ public:
     // - `message`: the text.
     // - `wallPost`: the name of a constant in WallPostImageType.
     // - `level` (optional): number of the level that the post is about.
-    // - `img` (optional): links as a JSON text. No social network uses them.
+    // - `img` (optional): a JSON text with links. No social network uses these links.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool isWaiting();
     static void posting();

@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 // The login to Mail.ru, and signed calls to the API of Mail.ru. After the login, the game sends the access token to the game
-// server and gets a key from there. Neither the token nor the key is stored on the device.
+// server, and the server returns a key. Neither the token nor the key is stored on the device.
 class MMConnect {
 public:
     static inline std::string uid, access_token;

@@ -23,10 +23,12 @@ struct RestAnswer {
     Kind kind;
     rt::Value value; // the response; if `kind` is Broken or Lost, a record that describes the error
 
-    std::string error() const; // error code and message for the log, without the rest of the response: it may contain secrets
+    // Returns the error code and the error message for the log. The rest of the response must not be logged, because it may
+    // contain secrets.
+    std::string error() const;
     bool tellsOfError() const; // true if the response contains an error code of the social network
-    // Must be called for the response to a request for the player's profile. Finds out whether the player's session is still
-    // valid. `profiles`: the part of the response that lists the profiles. `ending`: the error codes that mean that the session
+    // Returns whether the player's session is still valid. This object must be the response to a request for the player's
+    // profile. `profiles`: the part of the response that lists the profiles. `ending`: the error codes that mean that the session
     // has ended. If `ending` is empty, every error code has this meaning.
     LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
 
