@@ -18,7 +18,8 @@ public:
     static inline std::string FB_ACTION_URL; // address of the web page that describes the object of a story, see FBAction
 
     explicit FBMNetwork(const rt::Value& startParams) : startParams_(startParams) {}
-    // Finds out which friend has invited the player to the game (see referrer()), then dispatches API_READY.
+    // If the player has opened the game through a friend's request on Facebook, finds out which friend has sent the request (see
+    // referrer()). Then dispatches API_READY.
     void start() override;
 
     int referrer() const override { return referrer_; }

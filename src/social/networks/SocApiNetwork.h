@@ -42,8 +42,8 @@ public:
     // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
                                OrderCall failed = {});
-    // Send a message to other users. The first callback is called if the message was sent, the second if an error has occurred,
-    // and the third if the player has cancelled the message. Not every social network reports all of these results.
+    // These functions send a message to other users. The first callback is called if the message was sent, the second if an error
+    // has occurred, and the third if the player has cancelled the message. Not every social network reports all of these results.
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual std::string getLanguage() const { return "ru"; }
