@@ -6,22 +6,23 @@
 
 namespace hollyfen {
 
-// A win that was not reported to the server yet. The save stores the win as a record with the members `level`, `score` and
-// `quests`, so that nothing is lost if the game is closed before the report. `Connection::keepWin` writes the record. The win
-// counts when `Connection::endGame` reports it, or at the next start of the game.
+// A win that the game has not reported to the server yet. The win is stored in the save, as a record with the members `level`,
+// `score` and `quests`, so that it is not lost if the game is closed before the report. `Connection::keepWin` writes this record.
+// The next level is unlocked only when `Connection::endGame` reports the win, or at the next start of the game.
 class AwaitedWin {
 public:
     static constexpr const char* RECORD = "awaited_win";
 
-    // Adds the quest progress of the level to the stored win, in the format of `QuestManager::queued`.
+    // Stores the quest progress of the won level in the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);
-    // Applies the quest progress of the stored win to the player's quests. If the quests are not loaded yet, the progress is
-    // applied when they are loaded.
+    // Removes the quest progress from the record of the win and applies it to the player's quests. If the quests are not loaded
+    // yet, the progress is applied as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Must be called before a win of the previous run is counted. If the player has not seen the results of that win, stores the
-    // number of the level in the save, so that the map can announce what the player has unlocked.
+    // Must be called before a win of the previous run of the game is applied. If the player has not seen the results of this win,
+    // and had never won the level before, stores the number of the level in the save. The map can then tell the player what the
+    // win has unlocked.
     static void leaveUntold(rt::Value save);
-    // Returns the number of the level that `leaveUntold` has stored, and removes it from the save. 0: none.
+    // Returns the level number that `leaveUntold` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUntold();
 };
 

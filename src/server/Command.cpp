@@ -41,9 +41,9 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    if (isGuest()) guestAtServer() = {}; // the command changes the server's copy
-    // Until the answer arrives, it is unknown whether the server has accepted the save or changed the guest's copy. So `known_`
-    // does not replace the possible states of the server that the save stores, but is added to them.
+    if (isGuest()) guestAtServer() = {}; // the command will change the server's copy of the save
+    // Until the answer arrives, it is unknown whether the server has carried out the request. So the save must contain all
+    // possible states of the server: the earlier ones and `known_`.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -89,8 +89,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The steps Ask and Bring already send the command "up". So if the command itself is "up", it ends after Bring, or after Ask
-    // if the server then knows the whole save.
+    // If the command is "up", the steps Ask and Bring have already sent it. So the command ends after Bring, or after Ask if the
+    // server then knows the whole save.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -102,8 +102,8 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds to the answer all changes that were made on this device since the request. Also updates what the save stores about the
-// server's knowledge. Returns true if the answer contains the player's data.
+// Adds to `news`, the server's answer, all changes that were made on this device since the request was sent. Also updates the
+// members of the save that store what the server knows. Returns true if the answer contains the player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
@@ -112,14 +112,13 @@ bool Connection::Command::take(rt::Value news) {
     // the account may be new.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    // If the answer matches the server's old state better than the new one, the server has not accepted the save.
+    // If the answer matches the server's old state better than the save that was sent, the server has not accepted this save.
     const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
 
-    // Add to the answer all changes that were made on this device since the request.
     const KnownSave told = known_.after(news);
-    const int level = news["user"]["level"].integer(); // the account's level before the device's progress is added
+    const int level = news["user"]["level"].integer(); // the account's level, without the progress made on this device
     (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
     const bool isGuestBrought = tellsAccount && bringGuest(news, level);
@@ -141,10 +140,11 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns what the server knew when the request was sent, as far as the answer shows this.
+// Returns the state that the server had just before it carried out the command. If the answer does not show which state this was,
+// returns several possible states, or an empty object.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer contains less progress than the guest had, the server has used an older copy of the save, and its state is
-    // unknown.
+    // If the answer contains less progress than the server's last known copy of the guest's save, the server has used an older
+    // copy, and the state of that copy is unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
@@ -174,13 +174,15 @@ void Connection::Command::fail() {
     const OneSave together;
     if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    // The server may have carried out the command although its answer was lost. A login does not change anything on the server.
+    // The server may have carried out the command although its answer was lost. So the next command must first ask the server for
+    // its data. This is not necessary after a login, because a login changes nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls one of the command's callbacks. If the callback runs a local answer, the server may have made the same change, too. So
-// the save must store both possible states of the server. For a guest, this is necessary only if an earlier command was not
-// answered either. Otherwise the next upload of the guest's save replaces the server's copy.
+// Calls `call`, which is one of the command's callbacks. If the callback changes the save in place of the server, the server may
+// have made the same change. So the save must then store both possible states of the server: with the change and without it. For
+// a guest, this is necessary only if an earlier command was not answered either. Otherwise the next upload of the guest's save
+// replaces the server's copy.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -191,9 +193,9 @@ void Connection::Command::end(const std::function<void()>& call) {
     if (isGuest() && !keptBefore_) {
         KnownSave::forgetIn(save);
     } else {
-        // Add the state of a server that has carried out the command: its old state plus the changes that the callback has made.
-        // If the callback has made the purchase locally, these changes include the price. Games and hints of the mini-game cannot
-        // be bought locally, so their price is subtracted here.
+        // Add the state that the server has if it has carried out the command: its old state plus the changes that the callback
+        // has made. If the callback has taken the price from the player's gold, these changes include the price. Otherwise the
+        // price is subtracted here, for example for a hint in the mini-game, which cannot be bought without the server.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         kept.orElse(taken.afterChange(before, save)).keepIn(save);

@@ -18,7 +18,7 @@ namespace hollyfen {
 //            another device. Sending the save would overwrite that progress.
 //   Bring    The command "up" with the save, to which the server's data was added in the first step. This step is left out if the
 //            server already has everything that the save contains.
-//   Itself   The command itself. This is the only step of a login, or if the server already knows the whole save.
+//   Itself   The command itself. This is the only step if the command is a login, or if the server already knows the whole save.
 //
 // Two members of the save store what the server knows, so that this information is not lost if the game is killed:
 //
@@ -28,21 +28,20 @@ namespace hollyfen {
 //   true           several states    one of these states; an answer was lost, so it is unknown which one
 //   true           absent            unknown: this save was written by an older version of the game
 //
-// A guest's command has only the last step, because `Upload` has done the other two before. A guest's save has no `lostNetOnSoc`,
-// and it has `known_to_server` only while a command is waiting for its answer.
+// A guest's command has only the last step, because `Upload` has done the other two before. A guest's save has no `lostNetOnSoc`.
+// It has `known_to_server` only while a command is waiting for its answer, or if the answer was lost.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
-    // Handles the answer to a step. Returns true if the command has ended. If it returns false, `write` must be called for the
-    // next step.
+    // Handles the answer to a step. Returns true if the command has ended. Otherwise `write` must be called for the next step.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
     // Must be called for each answer that does not contain the player's data. Returns true if several answers in a row, to any
     // commands, did not contain this data. In this case, the game sends the player's progress without knowing the server's data,
-    // because it would otherwise never be sent.
+    // because the progress would otherwise never be sent.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
-    void sent() const { // must be called when the game is connected to the server
+    void sent() const { // must be called as soon as the game is connected to the server
         if (step_ == Step::Itself && outcome_.sent) outcome_.sent();
     }
 
@@ -65,7 +64,7 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // What the server knew when the last request was sent. Empty: unknown.
+    // What the server knew about the save when the last request was sent. Empty: unknown.
     KnownSave known_;
     // The states that were stored in the save as `known_to_server` before the last request.
     KnownSave keptBefore_;

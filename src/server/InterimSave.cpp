@@ -6,7 +6,8 @@
 namespace hollyfen {
 namespace {
 
-// Member of the save's record `user`. In saves of older versions of the game, it is a member of the save itself.
+// Name of the member that marks a temporary save. It is a member of the record `user`, or of the save itself if the save was
+// written by an older version of the game.
 constexpr std::string_view mark = "interim";
 
 // True if the answer shows how much progress the account has. An answer without player data is valid, because the account may be

@@ -48,8 +48,8 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     }
 }
 
-// Adds used-up boosters to the list `told` with a count of 0. The server may leave them out, but for the game, a missing entry
-// means that the player has never had this booster.
+// Adds used-up boosters to the list `told` with a count of 0. The server may leave out these boosters. But for the game, a
+// missing entry means that the player has never had this booster.
 void keepKinds(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
@@ -75,7 +75,7 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
     }
 }
 
-// Adds the boosters that the player gets for free on the way from the save's level to the level `reached`.
+// Adds the free boosters for all levels above the save's level, up to the level `reached`.
 void giveWithLevels(const rt::Value save, int reached) {
     for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
 }
@@ -90,7 +90,7 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Counts the differences between the answer and the state. A difference in lives counts less than the others, because lives
+// Returns the number of differences between the answer and the state. A difference in lives counts only half, because lives
 // refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
@@ -127,8 +127,8 @@ KnownSave KnownSave::keptIn(const rt::Value& save) {
 
 void KnownSave::forgetIn(rt::Value save) { save.remove(memberOfSave); }
 
-// Does not store the list of passed levels, because merging does not need the old list: for each level, the better result always
-// counts.
+// Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
+// always used.
 void KnownSave::keepIn(rt::Value save) const {
     if (!*this) return forgetIn(save);
     rt::Value kept = rt::Value::list();
@@ -154,7 +154,7 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
     for (const rt::Value& state : states_) {
         rt::Value each = state.copy(), user = each["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // `life_time` is the moment when the current life began to refill. It is calculated from `my_time`, the number of seconds
+        // `life_time` is the time at which the next life began to refill. It is calculated from `my_time`, the number of seconds
         // until the next life.
         if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
             user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
@@ -204,10 +204,10 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the state that the server probably had before it sent `answer`. Each number in the result is the lowest one in two
-// kinds of states: those with the fewest differences from the answer, and those in which this number is the same as in the
-// answer. The result includes the free boosters for all levels up to `level`, because both the server and the device have already
-// given them to the player.
+// Returns the state that the server probably had before it sent `answer`. Each number in this state is determined separately: it
+// is the lowest value in all possible states that either have the fewest differences from the answer, or contain the same number
+// as the answer. The result includes the free boosters for all levels up to `level`, because both the server and the device have
+// already given them to the player.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();

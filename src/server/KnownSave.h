@@ -6,17 +6,17 @@
 
 namespace hollyfen {
 
-// What a server knows about a save: the data of the player, the boosters and the levels at one moment. This class decides how a
-// server's answer and the save on this device are merged. The server's data is right for everything that the server knew when the
-// command was sent. The changes that were made on this device since then are added to it. If the object is empty, it is unknown
-// what the server knows, and the player's data in its answer is ignored.
+// What a server knows about a save: the player's data, the boosters and the levels at one moment. This class defines how a
+// server's answer is merged with the save on this device: the data in the answer is used, and the changes that were made on this
+// device since the command was sent are added to it. If the object is empty, it is unknown what the server knows. In this case,
+// the player's data in the answer is ignored.
 //
 // If a request was not answered, the server may have carried it out or not. The object then contains several possible states of
-// the server. The next answer shows which state is the right one: the one with the fewest differences from the answer. Example:
-// the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
-// booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
-// counted the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the lower
-// numbers are used, so that the player ends up with more.
+// the server. The next answer shows which state is right: the one with the fewest differences from the answer. Example: the
+// player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat booster,
+// or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has carried out the
+// purchase, and the player has received another 10 gold. If the answer does not show which state is right, the lower numbers are
+// used, so that the player ends up with more.
 class KnownSave {
 public:
     KnownSave() = default; // empty: it is unknown what the server knows
@@ -24,8 +24,9 @@ public:
     // longer contains these boosters, but the server still has them.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // These functions read, delete and write the object that is stored in a save. A save contains such an object while the server
-    // does not know all changes in the save, or while a command is unanswered.
+    // A save can contain an object of this class. The next three functions read, delete and write this object. The save of a
+    // social network contains it while the server does not know all changes in the save. A guest's save contains it while a
+    // command is unanswered, or if the answer was lost.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
     void keepIn(rt::Value save) const;
@@ -35,19 +36,19 @@ public:
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
     KnownSave orElse(const KnownSave& other) const; // returns the possible states of both objects
-    KnownSave after(const rt::Value& answer) const; // returns the states, updated with the server's answer
-    // Returns the states without this amount of gold and without one booster with the id `booster` (0: none).
+    KnownSave after(const rt::Value& answer) const; // returns the states, updated with the data in `answer`
+    // Returns the states after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
-    // Returns the states with the same changes as between the saves `before` and `now`.
+    // Applies the difference between the saves `before` and `now` to each state, and returns the new states.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
-    KnownSave least() const; // returns one state with the lowest value of each number
+    KnownSave least() const; // returns a single state that contains the lowest value of each number
 
     // True if all states equal `save`, except for lives that have refilled in the meantime. False if the object is empty.
     bool matches(const rt::Value& save) const;
     // True if `answer` has fewer differences from this object than from `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if `answer` has a lower level than the states, or if its gold is lower by more than `price`. The server has then used
-    // an older copy of the save.
+    // True if the server has used an older copy of the save. This is the case if `answer` has a lower level than the states, or
+    // if its gold is lower by more than `price`.
     bool isAheadOf(const rt::Value& answer, int price) const;
     // Adds to `answer` all changes that the device has made to `save` since the server had this state. If this object is empty,
     // these changes are unknown, so the function removes the player's data from `answer` instead.
@@ -56,7 +57,7 @@ public:
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    rt::Value::Items states_; // the possible states; the server certainly had the first one at some time
+    rt::Value::Items states_; // the possible states, the oldest one first
 };
 
 } // namespace hollyfen

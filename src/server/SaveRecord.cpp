@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr double lastLevel = 9999; // the server may know more levels than this version of the game
+constexpr double lastLevel = 9999; // higher than the number of levels, because a newer version of the game may have more levels
 // `firstMoment` and `lastMoment` are times in seconds since 1970. `longest` is a duration in seconds.
 constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
 constexpr double most = SaveRecord::MOST_GOLD;
@@ -87,8 +87,8 @@ constexpr List lists[] = {
      [](const rt::Value&) { return false; }},
 };
 
-// Removes the member `name`, unless its value is valid (`sound`). Logs no warning for null, because the server sends null for
-// missing values.
+// Removes the member `name` if its value is not valid (`sound` is false). Logs no warning for null, because the server sends null
+// for missing values.
 void keepIf(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
     if (record[name].exists()) Log::w("[SaveRecord] check :: removed an invalid value:", name);
@@ -126,7 +126,7 @@ bool SaveRecord::check(rt::Value news, const rt::Value& save) {
     const int before = told();
     const rt::Value user = news["user"], played = user["level_played"];
     keepIf(news, "user", user.isRecord());
-    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0: this save was never written
+    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0 means that the save was never written to disk
     keepIf(news, clock.name, clock.holds(std::floor(news[clock.name].number())));
     checkNumbers(news, ofAnswer);
     checkNumbers(user, ofUser);
@@ -197,9 +197,9 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// `days` is the remaining time in seconds, in spite of its name. It is used only if the remaining time cannot be calculated from
-// `buyTime`: because the server has not sent `buyTime`, because one of the clocks was wrong and `buyTime` is in the future, or
-// because the catalogue has not loaded yet. An expired amulet may still have a `buyTime`.
+// `days` is the remaining time in seconds, in spite of the name. Normally, the remaining time is calculated from `buyTime`, and
+// `days` is used only if this is not possible. This happens if the server has not sent `buyTime`, if `buyTime` is in the future
+// because a clock was wrong, or if the catalogue has not loaded yet. An expired amulet may still have a `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
@@ -209,8 +209,8 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Reads the file of boosters itself instead of using `ShopListItems`, because a win of the previous run is counted before that
-// catalogue has loaded.
+// Reads the list of boosters from the game's files. `ShopListItems` cannot be used, because a win of the previous run is applied
+// before this catalogue has loaded.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

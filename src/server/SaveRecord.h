@@ -15,14 +15,14 @@ public:
 
     // `news` is a server's answer or a save. Removes everything from `news` that must not be stored: members of the wrong type,
     // numbers out of range, lists with an invalid entry, and empty lists that would replace a list with content in `save`.
-    // Returns false if it had to remove the whole record `user`, the whole list `user_boosters` or the whole list `levels`.
+    // Returns false if the whole member `user`, `user_boosters` or `levels` had to be removed.
     static bool check(rt::Value news, const rt::Value& save = {});
     static bool isWhole(const rt::Value& copy); // true if `copy` is valid and complete, so that it can replace a save
 
     static void refillLives(rt::Value user); // adds one life for each full refill time since `life_time`
     static void addGold(rt::Value user, double amount);
-    static rt::Value booster(const rt::Value& list, int id); // returns the booster's entry in the list; absent: there is none
-    static bool owns(const rt::Value& boosters, int id);     // true if at least one booster or, for an amulet, some time is left
+    static rt::Value booster(const rt::Value& list, int id); // returns the booster's entry, or an absent value
+    static bool owns(const rt::Value& boosters, int id);     // for an amulet: true if it has not expired
     static bool hasEndlessLives(const rt::Value& boosters);  // true if a lost level costs no life
     static bool spendBooster(rt::Value save, int id);        // takes one booster from the save; returns false if there is none
     static int validity(const rt::Value& entry);             // returns how long a bought amulet lasts, in seconds
