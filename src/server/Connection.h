@@ -50,32 +50,34 @@ public:
 
     // -- Connection_save.cpp: the saves on this device
     //
-    // There is one save for each social network and one for the guest. `network` is the code of the social network. If it is
-    // empty, the functions use the current social network.
+    // The device has one current save for each social network and one for the guest. In these functions, `network` is the code of
+    // the social network, or "no" for the guest. If `network` is empty, the current social network is used.
 
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
     static rt::Value load(const std::string& network = {});
-    // Copies the members of `record` into the save. Returns true if nothing was copied, because `record` contains fewer passed
-    // levels than the save.
+    // Copies the members of `record` into the save. If `record` contains fewer won levels than the save, copies nothing and
+    // returns true.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the whole save with `record`, even if the player loses progress. Keeps only the settings of the device, a paid but
-    // unused spin of the wheel of fortune, and unsent results of the mini-game.
+    // unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
     // Returns the id of the account that owns the save. For the guest's save, this is the player's id at the device's game
     // services. Empty: the save has no owner yet.
     static std::string ownerOf(const std::string& network = {});
-    // Returns the save of the account `owner`, not a copy. Also finds a save that was put aside because another account has
-    // logged in. Returns an absent value if this device has no save of the account.
+    // Returns the save of the account `owner` itself, not a copy. Also finds a save that was put aside because another account
+    // has logged in. Returns an absent value if this device has no save of the account.
     static rt::Value saveOf(const std::string& network, const std::string& owner);
-    // Opens the save of the account that is logged in. If the current save belongs to another account, it is put aside until that
-    // account logs in again. If the current save has no owner yet, it is assigned to the account.
+    // Switches to the save of the account that is logged in. If the current save belongs to another account, that save is put
+    // aside until its owner logs in again. If the current save has no owner yet, it is assigned to the account. Does nothing for
+    // a guest.
     static void openOwnSave();
-    // Like `openOwnSave`, but does not assign a save without an owner to the account. Use this function while a login is running.
+    // Like `openOwnSave`, but never assigns a save without an owner to the account. Use this function while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
     // Marks the save as possibly different from the server's data, so that the next command first asks the server for its data.
-    // Must be called before the save is changed, because it also stores what the server knows. A guest's save is not marked.
+    // Also stores in the save what the server knows, so this function must be called before the save is changed. A guest's save
+    // is not marked.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -83,7 +85,7 @@ public:
     static void savePhoto(const rt::Bitmap& picture);
     static std::shared_ptr<rt::Bitmap> getPhoto(); // null: no photo is stored
     static std::string getSODump();                // returns a summary of all saves for an error report
-    // Key: code of a social network. Value: number of days between the last use of its save and this run.
+    // Key: code of a social network. Value: for how many days its save was not used before the game was started.
     static inline std::map<std::string, int> daysInActive;
 
     // -- Connection.cpp: sending commands
@@ -96,31 +98,32 @@ public:
     // -- Connection_answer.cpp
 
     // Applies a server's answer to the player's save and to the game, and returns `answer`. Returns an absent value if `answer`
-    // is not a record, or if the player must update the game first. Removes invalid members from `answer`. Afterwards, `answer`
-    // and the player's save share the same lists. So if `answer` contains parts of a save, pass a copy.
+    // is not a record, or if the player must update the game first. The function removes invalid members from `answer`. It also
+    // puts the lists in `answer` into the save without copying them. So if `answer` contains parts of a save, pass a copy.
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     // Returns true if `value`, the member "new_game" of an answer, describes a level: `id` is the level's number, and `top`
     // contains the friends' results.
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; }
-    static inline rt::Value levelData; // the last "new_game" or "new_hardcore_game" record from the server
+    // The last record "new_game" or "new_hardcore_game" that `parseResponse` has applied.
+    static inline rt::Value levelData;
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
     static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
 
     // -- Connection_auth.cpp
 
-    // Completes what was still open when the previous run of the game ended: counts a win that was not reported, and gold changes
-    // that the server has not confirmed. If a guest has won the last level of an older version of the game, also opens the next
-    // level, which did not exist then.
+    // Applies what the previous run of the game has left unfinished: a win that was not reported, and gold changes that the
+    // server has not confirmed. Also unlocks the next level for a guest who has already won the last level of an older version of
+    // the game.
     static void finishLastRun();
     // Logs the player in to the game server. Dispatches AUTH_OK at the end, even if the login has failed. If `quietly` is true,
     // AUTH_OK is dispatched only after a successful login.
     static void auth(bool quietly = false);
     // If the last login has failed and the player still has a temporary save (see `InterimSave`), repeats the login quietly.
     static void authAgain();
-    // Asks the game server for the friends' levels, unless it has already reported the level of every friend. The social network
-    // may have listed some friends late, or the player may have allowed access to the list of friends only now.
+    // Asks the game server for the levels of the player's friends if some of these levels are still unknown. This happens if the
+    // social network has listed some friends late, or if the player has allowed access to the list of friends after the login.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
     static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
@@ -130,7 +133,7 @@ public:
     // Reads the server addresses and the catalogues that come with the game.
     static void initFromJSONs();
     static void getUrlsFromJson(const rt::Value& set);
-    // Reads only the server addresses. The first login needs them before `initFromJSONs` is called.
+    // Reads only the server addresses in `set`. The game needs these addresses before `initFromJSONs` is called.
     static void readAddresses(const rt::Value& set);
     // Returns the address of the small file that the game requests to check the internet connection.
     static std::string pingUrl(const rt::Value& set);
@@ -147,33 +150,34 @@ public:
 
     // Loads the friends' results on a level, and then opens the dialog that starts the level.
     static void loadLevelTopResults(const std::string& levelID);
-    // Starts a level, which costs a life. `amulets` contains the ids of the chosen boosters as keys. Does nothing if the end of
-    // the previous level was not reported with `endGame`. To restart a level without `endGame`, clear `startLevelBeenCalled`
-    // first.
+    // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters. The function sets
+    // `startLevelBeenCalled`, and `endGame` clears this flag. While the flag is set, `startLevel` does nothing. So to restart a
+    // level without `endGame`, clear the flag first.
     static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
     static inline bool startLevelBeenCalled = false;
-    // Reports the end of the level `id`. `success` is 0 if the player has won; any other value is the reason for the loss.
+    // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
+    // value for a loss.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
-    // Stores a win in the save. Call it as soon as the win is certain. If the game is closed before `endGame` has reported the
-    // win, the win counts at the next start.
+    // Stores a win in the save. Must be called as soon as the win is certain. If the game is closed before `endGame` has reported
+    // the win, the win is applied at the next start of the game.
     static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
 
     // -- Connection_shop.cpp: purchases for gold
 
-    // Returns the price of an item in gold, which is both shown and charged. `inLevel`: the price of a single item that the
-    // player buys during a level.
+    // Returns the price in gold that the player sees and pays for `item`. `inLevel`: true for a single item that is bought during
+    // a level.
     static int priceOf(const Booster& item, bool inLevel = false);
-    static bool canAfford(int price); // gold that is reserved for running purchases does not count
-    // Both functions start a purchase for gold. A spinner blocks the screen until the purchase has ended. `callback` or `failed`
-    // is called after the function has returned. Exception: if the player has too little gold, the function calls `failed`
-    // immediately, opens the bank (`BuySeedsPopup`) and returns false.
+    static bool canAfford(int price); // ignores gold that is reserved for running purchases
+    // The next two functions start a purchase for gold. A spinner blocks the screen until the purchase has ended. `callback` or
+    // `failed` is called after the function has returned. Exception: if the player has too little gold, the function calls
+    // `failed` immediately, opens the bank (`BuySeedsPopup`) and returns false.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // Buys an item without asking the server. Only tests call this function, because the two functions above also work without a
-    // server. If `amount` is above 0, it replaces the amount in the catalogue. `fake`: buys a single item for the price during a
-    // level.
+    // server. If `amount` is above 0, the player gets this number of items instead of the usual number. If `fake` is true, the
+    // player gets a single item, at the price that applies during a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     // Changes the player's gold by `count`, and reports the change to the game server if the player is not a guest. A negative
     // `count` takes gold from the player.
@@ -200,7 +204,8 @@ public:
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
-    // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request.
+    // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. If there is no
+    // answer, `handler` is not called.
     static void getWheelData(OwnedCall<const rt::Value&> handler);
     static void updateWheelData(OwnedCall<> callback = {});
 
@@ -220,8 +225,7 @@ public:
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    // Sends the player's quests to the game server. The command contains the quests as they are when the command leaves the
-    // queue, not as they are when this function is called.
+    // Sends the player's quests to the game server, in the state that they have when the command leaves the queue.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
@@ -230,8 +234,9 @@ public:
     // -- Connection_friends.cpp
 
     // Sends a request to friends, for example for a life. The friends see the request as mail in their game. When the game server
-    // has answered, `onOk` is called, and the friends also get a message in the social network. If the request asks for a life or
-    // sends one, the player sees a notice, too. If the server does not answer, the player can ask the same friends again.
+    // has answered, `onOk` is called, and the friends also get a message in the social network. If the player asks for a life or
+    // sends one, a short notice confirms this to the player. If the server does not answer, the player can ask the same friends
+    // again.
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
@@ -266,21 +271,24 @@ public:
     // -- Connection_upload.cpp: requests to the save server
 
     // Sends a request to the save server, together with the save of the social network `saveName` (empty: the current one). If
-    // `force` is true, the server must overwrite its copy of the save. `callback` is only for the methods "save" and
-    // "check_upgrade". It is called when the request has ended, with three exceptions: the server has answered a request with
-    // `force`, the player must update the game, or a request with the method "save" was cancelled while it was waiting in the
-    // queue.
+    // `force` is true, the server must overwrite its copy of the save.
+    //
+    // `callback` is called when a request with the method "save" or "check_upgrade" has ended, but not if
+    // - `force` is true and the server has answered,
+    // - the server demands a newer version of the game, or
+    // - a request with the method "save" was cancelled while it was waiting in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Assigns the guest's save to the player's account at the device's game services. Call this function as soon as the player
-    // has signed in. Otherwise the next upload assigns the save, which may open another guest's save in the middle of a purchase.
+    // Assigns the guest's save to the player's account at the device's game services. Must be called as soon as the player has
+    // signed in. Otherwise the next upload does this, and may switch to another guest's save in the middle of a purchase.
     static void bindGuest();
-    // True if the guest's progress was offered to the current account, and the save server has not answered yet.
+    // Returns true if the game has offered the guest's progress to the current account, but the save server has not answered yet
+    // whether the account takes over this progress.
     static bool isGuestOffered();
     static void getStock();
-    // True while the dialog about sales must not open: until the game has started, and after the dialog was shown once in this
-    // run.
+    // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
+    // this run.
     static inline bool isActionDialogWasShown = true;
     static inline int refundMoneyAmount = 0;
     static void onUseBtnCallback(); // adds `refundMoneyAmount` to the player's gold
@@ -304,19 +312,22 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks and the costs of a command. If `failed` is set, exactly one of `answered`, `refused` and `failed` is called;
-    // otherwise at most one of them is called. Exception: if `answered` throws, `failed` is called, too.
+    // The callbacks and the costs of a command. At most one of `answered`, `refused` and `failed` is called. Exception: if
+    // `answered` throws, `failed` is called, too. If `failed` is not set, the command may be dropped from the queue without any
+    // call.
     struct Outcome {
-        // Gets the server's answer and may change it. If it is not set, the answer is passed to `parseResponse`.
+        // Gets the server's answer, and may change this record. If `answered` is not set, the answer is passed to
+        // `parseResponse`.
         Handler answered;
-        // Called if the server has answered with the single word "error". If it is not set, `failed` is called.
+        // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
         std::function<void()> failed; // called if there is no usable answer
-        // Called first, as soon as the game is connected to the server. From then on, the server may carry out the command even
-        // if no answer arrives.
+        // Called before the other callbacks, as soon as the game is connected to the server. From then on, the server may carry
+        // out the command even if no answer arrives.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
-        // Id of a booster that the server takes for the command. The save on this device no longer contains the booster. 0: none.
+        // Id of the booster that the server removes from the account when it carries out the command. The save on this device no
+        // longer contains this booster. 0: none.
         int booster;
         // True: `answered` gets only the data about friends, because the player may be in the middle of a level.
         bool onlyFriends;
@@ -330,13 +341,13 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Must be called before each change that is made without the server, because it stores in `save` what the server knows.
+    // Stores in `save` what the server knows. Must be called before each change that is made without the server.
     static void leaveUnheard(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies the answer to a command that changes the player. `changed` lists the members that the answer must contain: members
-    // of `user`, or "user_boosters". If one of them is missing, ignores all of them, applies the rest of the answer and returns
-    // false. The caller must then run its local answer.
+    // Applies the answer to a command that changes the player's data. `changed` lists the members that the answer must contain:
+    // members of `user`, or "user_boosters". If one of them is missing, ignores all of them, applies the rest of the answer and
+    // returns false. The caller must then run its local answer.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
     // Applies the answer to a login. If the player's record in the answer lacks a member, the value from the account's save is
     // used, so that no value of the previous account remains in memory.
@@ -355,16 +366,17 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // These functions are used by the local answers. They change the save of `network` as the server would do. If the player is
-    // still on this social network, they also apply the change to the player in memory.
+    // The next functions are used by the local answers. They change the save of `network` in the same way as the server would. If
+    // the player is still on this social network, they also update the player's data in memory.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
-    static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: the player has lost
+    static void endLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
     static void forgetWin(const std::string& network, int id);
-    // Counts a win of the previous run that was not reported to the server, or whose report was not answered.
+    // Applies a win of the previous run of the game that was not reported to the server, or whose report was not answered.
     static void finishAwaitedWin();
-    // If a guest has won the last level of an older version of the game, opens the next level, which did not exist then.
+    // Unlocks the next level for a guest who has already won the last level of an older version of the game. That version did not
+    // have the next level yet.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -372,43 +384,43 @@ private:
     static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
-    static void finishAwaitedGold(); // applies gold changes of the previous run that the server has not confirmed
-    // Makes a change that the previous run may already have sent to the server. The save then stores two possible states of the
-    // server: with the change and without it.
+    static void finishAwaitedGold(); // applies unconfirmed gold changes of the previous run
+    // Calls `change`. Must be used for a change that the previous run of the game may already have reported to the server. The
+    // save then stores two possible states of the server: with the change and without it.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a `failed` callback for a command that costs gold. The callback first calls `checkSocNetLost`, because the server
-    // may have taken the gold although its answer was lost.
+    // Returns a `failed` callback for a command that costs gold. If the answer was lost, the server may have taken the gold. So
+    // the callback first calls `checkSocNetLost`. The next command then sends the player's save, which restores the gold.
     static std::function<void()> notGiven(OwnedCall<> failed);
     static void sendMinerReports();
     static void bringQuests(); // sends the quests if the server does not know their latest state
 
-    // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is not the guest's.
+    // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is a social network.
     static void uploadGuest(const std::string& network);
     // Uploads the guest's save before a command if the save server's copy may be outdated.
     static void bringGuestUpToDate();
-    // What the save server's copy of the guest's save contains. Empty: unknown.
+    // Returns what the save server's copy of the guest's save contains. The returned object is empty if this is unknown.
     static KnownSave& guestAtServer();
 
-    // Returns true if the device's clock is more than a month behind the last known time, so that it cannot be used.
+    // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool hasLostTime(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // Adds the guest's progress to `account` if the save server was asked to do this but has not answered, and if the guest's
-    // level is higher than `level`. Returns true if the progress was added.
+    // If `isGuestOffered` returns true and the guest's level is higher than `level`, adds the guest's progress to `account` and
+    // returns true. `account` is the game server's answer, and `level` is the account's level in this answer.
     static bool bringGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 
-    // The last value of `instance` in an answer of the game server. The game sends it back with every command.
+    // The last value of `instance` in an answer of the game server. The game sends this value back with every command.
     static inline int instance_key = 0;
     static inline int localAnswers = 0; // number of changes made without the server in this run
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedUses;
 
-    // Callbacks that `parseResponse` calls when the answer for which they wait has arrived.
+    // `parseResponse` calls each of these callbacks when it applies the answer for which the callback is waiting.
     static inline OwnedCall<> openGiftCall_, topMinerCallback_, callback_, openNYGiftCall_;
     static inline OwnedCall<bool> useViralHelpCall_;
     static inline OwnedCall<const rt::Value&> onJammedCallback_;

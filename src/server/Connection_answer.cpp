@@ -144,8 +144,9 @@ void Connection::mergeIntoSave(rt::Value answer) {
     const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // Lives are counted from `life_time`. The game calculates it from `my_time`, the number of seconds until the next life in the
-    // answer. A difference of one second is ignored, because the answer may have taken that long.
+    // `life_time` is the time at which the next life began to refill. The answer contains only `my_time`, the number of seconds
+    // until the next life, so calculate `life_time` from it. Ignore a difference of one second, because the answer may have taken
+    // that long to arrive.
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
@@ -228,7 +229,7 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Applies the members of the answer that open something on the screen or need the player's new data. Must be called after
+// Applies the members of the answer that open something on the screen or that need the player's new data. Must be called after
 // `applyState`.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
@@ -251,7 +252,7 @@ void Connection::applyEvents(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Stores the friends' results of a level. If there are no results, `top` is false instead of a list.
+// Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
 void Connection::storeTop(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
@@ -260,7 +261,7 @@ void Connection::storeTop(const rt::Value& level) {
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (hasError(level) || !isLevel(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // no dialog opens that would clear this flag later
+        Map::IS_LEVEL_INFO_SHOWN = false; // no dialog will open and clear this flag
         return;
     }
     storeTop(level);
@@ -275,7 +276,7 @@ QuestMobileLocalStorage& Connection::questStorage() {
     QuestManager& quests = QuestManager::instance();
     if (!quests.localStorage()) {
         const auto storage = std::make_shared<QuestMobileLocalStorage>();
-        // Do not send the quests now, because they would overwrite the server's quests, which were not applied yet.
+        // Do not send the quests now. They would overwrite the quests on the server, which the game has not read yet.
         storage->lockSaveToSever = true;
         quests.setLocalStorage(storage);
         storage->lockSaveToSever = false;

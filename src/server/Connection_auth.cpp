@@ -26,16 +26,16 @@
 namespace hollyfen {
 namespace {
 
-// If the clock is set back by at most this many seconds, this is a correction and not an attempt to gain time.
+// If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// Two durations in seconds. If the clock is further behind than `longestTrick`, it was probably reset, for example because of an
-// empty battery: a player who wants to gain time does not set it back that far. If the clock keeps running like this for the time
-// `trustedAfter`, the game accepts it.
+// Two durations in seconds. If the device's clock is behind by more than `longestTrick`, the game assumes that the clock was
+// reset, for example because of an empty battery. A cheating player would not set the clock back that far. If the clock is still
+// behind after the time `trustedAfter`, the game accepts the clock's time as correct.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save: the device's time at the last check, and the time at which a check first found the clock far behind.
+// Members of the save: the device's time at the last check, and the device's time when a check first found the clock far behind.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
@@ -51,8 +51,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// Must be called if the account has reached a higher level than the save on this device, for example on another device. Moves the
-// map to the new level, unless the player is playing or opening a level.
+// Must be called if the account has reached a higher level than the save on this device, for example because the player has used
+// another device. Moves the map to the new level, unless the player is playing or opening a level.
 void haveComeFurther() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -106,8 +106,8 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Unless this login is a repetition, clear the data of the previous account, so that it is neither shown nor saved for the
-    // new account.
+    // Unless this login is a repetition, clear the data of the previous account. Otherwise this data would be shown and saved for
+    // the new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -115,9 +115,9 @@ void Connection::auth(bool quietly) {
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        // The player has not started this login, so show no error dialog.
+        // Show no error dialog, because the player has not started this login.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
-        UserBoosters::setList(load()["user_boosters"]); // use the boosters from the save, because the answer may contain none
+        UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network, quietly);
@@ -162,8 +162,8 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
-    // Set `loginEndedOn` last. Otherwise a command that is sent by a listener of AUTH_OK would repeat the login, which would end
-    // in this function again, and so on without end.
+    // Set `loginEndedOn` last. Otherwise, a command that a listener sends during this function would start the login again. If
+    // that login failed too, the same would happen again, without end.
     InterimSave::loginEndedOn = network;
 }
 
@@ -180,7 +180,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has run like this for a week, so `lastTime` was wrong
+        save.set(lastTime, now); // the clock has been behind for a week, so `lastTime` was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
@@ -200,8 +200,8 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The clock was set back, or it was wrong when the amulet was bought. The remaining time starts now. If the clock was
-            // set back, the amulet also loses the time by which it was set back.
+            // The clock was set back, or the clock was wrong when the amulet was bought. So count the remaining time from now on.
+            // If the clock was set back, also subtract the time by which it was set back.
             entry.set("expiresDefault", entry["days"]);
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
@@ -214,7 +214,8 @@ void Connection::emulateBoostersTimersChecking() {
 
 // -- free boosters
 //
-// After some hours, the player gets one booster of each kind that they have never had.
+// If the player's list of boosters has no entry for a certain kind, the player gets one booster of this kind for free after some
+// hours (see `Booster::time`).
 
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];

@@ -59,8 +59,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler that applies the server's answer. The callback is stored in `slot` only during this time, so that no other
-// answer can call it.
+// Returns a handler that applies the server's answer. `slot` contains the callback only while this answer is applied, so that no
+// other answer can call the callback.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -136,8 +136,8 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
-        // Count the quest progress only after an answer. Without an answer, the request returns to the mail, and the progress
-        // would be counted again.
+        // Count the quest progress only if the server has answered. Otherwise the request returns to the player's mail, and the
+        // progress would be counted a second time when the player accepts the request again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         ended(true);
         parseResponse(answer);

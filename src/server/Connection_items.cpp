@@ -50,7 +50,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     };
     const LocalAnswer local([notCounted] { notCounted(true); });
     const auto answered = [finish, reported, local](const rt::Value& answer) {
-        if (answer.has("user_boosters")) reported(); // otherwise the server may not have removed the booster
+        // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
+        if (answer.has("user_boosters")) reported();
         if (!parsePlayer(answer, {"user_boosters"})) return local();
         local.drop();
         finish(true);
@@ -118,7 +119,7 @@ void Connection::questsAll() {
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Sends the quests before any other command except a login. If the server received the gold of a reward before the quests,
+// Quests must be sent before any other command except a login. If the server received the gold of a reward before the quests,
 // another device would offer the same reward again.
 void Connection::bringQuests() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();

@@ -20,8 +20,8 @@
 namespace hollyfen {
 namespace {
 
-std::string levelsNetwork; // social network whose save has paid the life for the running level
-// The record of the latest win in this run. `finishAwaitedWin` ignores this win, because `endGame` will report it.
+std::string levelsNetwork; // code of the social network on which the running level was started
+// The record of the latest win since the game was started. `finishAwaitedWin` ignores this win, because `endGame` will report it.
 rt::Value keptWin;
 
 // Returns the social network on which the running level was started, even if the player has switched to another one in the
@@ -30,7 +30,7 @@ std::string playingNetwork() {
     return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
 }
 
-// Returns the highest possible number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
+// Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int mostLives(const rt::Value& save) {
     const bool amulet = SaveRecord::owns(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
@@ -136,8 +136,8 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // Remove the stored win before the answer is applied. Otherwise the map would add the life for the win to the lives in
-        // the answer, which already contain it.
+        // Remove the stored win before the answer is applied. Otherwise the map would add the life for this win to the lives in
+        // the answer, although the answer already contains this life.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
@@ -147,7 +147,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         onDone();
     };
     const auto failed = [local] {
-        // With a temporary save, all commands fail until a login has been answered. Do not log this as an error.
+        // As long as the save is temporary, all commands except the login fail. Do not log this as an error.
         if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
@@ -168,7 +168,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id) openNextLevel(save);
-        // The result is usually in the save already. But an answer may have replaced the list of levels by one without this
+        // The save usually contains the result already. But an answer may have replaced the list of levels by a list without this
         // level.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
@@ -184,7 +184,8 @@ void Connection::keepWin(int id, int score) {
     keptWin = win;
 }
 
-// Removes the stored win, but only if it is for the level `id`: after a late answer, the stored win may be for a newer level.
+// Removes the stored win, but only if it is a win of the level `id`. After a late answer, the stored win may belong to a newer
+// level.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
@@ -201,8 +202,7 @@ void Connection::finishAwaitedWin() {
     changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// In an older version of the game, winning the last level did not open another level. For a guest, this function opens the next
-// level now. The level of an account comes from the server.
+// Changes only the save of a guest, because the level of an account comes from the server.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();

@@ -29,8 +29,9 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// Returns true if the answer contains an error. Errors of the mini-game do not affect the rest of the game. So the message is
-// shown in a small banner, and is removed from the answer so that no dialog blocks the game.
+// Returns true if the answer contains an error. Errors of the mini-game do not affect the rest of the game. So this function
+// shows the error's message in a small banner, and removes the error from the answer. Otherwise `parseResponse` would open a
+// dialog that blocks the game.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
@@ -58,7 +59,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     const auto failed = [] {
-        // If the player has cancelled the start, do not show a message.
+        // Show no message if the player has cancelled the start.
         if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork();
         onErrorGetTop();
     };
@@ -69,7 +70,7 @@ void Connection::onErrorGetTop() {
     topMinerCallback_ = {};
     LevelLoadingPanel::getInstance().hideWithoutCook();
     MinerManager::instance().isStarting = false;
-    HelperHF::CAN_SHOW_QUEST_HELPER = true; // the buttons that open the lobby have cleared this flag
+    HelperHF::CAN_SHOW_QUEST_HELPER = true; // the map's button for the mini-game has cleared this flag
 }
 
 void Connection::discardStartingMinesweeper() {
@@ -81,7 +82,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        // Has no effect if the screen already shows the reason that the server has sent.
+        // This message is not shown if a banner with the server's error message is still on the screen.
         NetworkChecker::tellNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
@@ -93,8 +94,6 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
                 {.answered = answered, .refused = refused, .failed = notGiven(refused), .price = MinerManager::costGame});
 }
 
-// The server may have taken the gold although its answer was lost. In this case, the next command sends the player's save, which
-// restores the gold.
 std::function<void()> Connection::notGiven(OwnedCall<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
@@ -113,8 +112,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// A result stays in the save until the game has a connection to the server and sends it, even if the game is killed before that.
-// Then the result is removed and never sent again, even if no answer arrives, because the server may have counted it.
+// A result stays in the save until the game is connected to the server and sends the result, even if the game is killed before
+// that. From then on, the result is never sent again, even if no answer arrives, because the server may have counted it.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -146,8 +145,8 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
-// Sends only one request at a time. The game may call this function every second, for example if the server keeps reporting that
-// new free games are due now.
+// Sends a new request only after the previous one has ended, because the game may call this function every second. This happens
+// if the server keeps reporting that new free games are available now.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

@@ -30,7 +30,7 @@ namespace {
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr const char* photoStore = "as/photoSO";
 constexpr int largestPhoto = 4096; // largest valid width and height in pixels
-// Members of the save that belong to the device, not to the player.
+// Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
 // Returns the code of the social network, or the guest's code if the social network is unknown. Servers and links may contain any
@@ -39,8 +39,8 @@ std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name of the store that contains the save of the social network `code`. With an owner: the store in which the save
-// of this account is put aside.
+// Returns the name of the store that contains the current save of the social network `code`. If `owner` is given, returns the
+// name of the store for this account's save while that save is put aside.
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
@@ -131,7 +131,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
     if (!record.same(stored)) {
         const rt::Value given = record["user"].copy(), before = stored["user"].copy();
         SaveRecord::check(record);
-        for (const auto& [name, value] : given.members()) // if a new value is invalid, keep the old one
+        // If a new value is invalid, keep the old value.
+        for (const auto& [name, value] : given.members())
             if (!record["user"].has(name) && before.has(name)) record["user"].set(name, before[name]);
         for (const auto& [name, value] : record.members()) stored.set(name, value);
     }
@@ -190,7 +191,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
     // Call `forgetPlayer` first, because it cancels a running login. The cancelled login ends as if the server had not answered,
-    // and may call `changeOwner` for the same account.
+    // and may already call `changeOwner` for the same account.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -200,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // Forget what the server's copy contains, because that copy belongs to the previous guest.
+            // The server's copy belongs to the previous guest, so forget what this copy contains.
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }
@@ -216,7 +217,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
 
 void Connection::openOwnSave() {
     const std::string player = getUserID();
-    // Without an id, the player is a guest, or plays on the save of the social network without being logged in.
+    // Without an id, the player is a guest or is not logged in to the current social network.
     if (!player.empty() && player != "0") changeOwner(player);
 }
 
@@ -243,7 +244,7 @@ rt::Value Connection::createNewSave() {
                                               {"life", 5},
                                               {"reserv_life", 0},
                                               {"max_life", 5},
-                                              // A time long ago, so that all lives are refilled when the save is first loaded.
+                                              // Any time in the past: this value has no effect as long as no life is missing.
                                               {"life_time", 1357905656},
                                               {"ban_time", 0},
                                               {"hero", 0},
@@ -271,11 +272,11 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// Before the first change that is made without the server, the server knows the whole save. So this function stores a copy of the
+// If no change was made without the server yet, the server knows the whole save. In this case, the function stores a copy of the
 // save as the server's state.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
-    if (network == PellSocApi::NO) return; // a guest's save on this device always has priority over the server's copy
+    if (network == PellSocApi::NO) return; // not necessary for a guest, whose save is uploaded before commands
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
     save.set("lostNetOnSoc", true);
@@ -290,7 +291,7 @@ void Connection::changeLocally(const std::string& network, const std::function<v
     answerLocally(network, SaveRecord::some(save, {"user", "user_boosters"}));
 }
 
-// Passes a copy to `parseResponse`, because that function changes its argument, and `answer` contains parts of the save itself.
+// Passes a copy to `parseResponse`, because `parseResponse` changes its argument, and `answer` contains parts of the save itself.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }

@@ -32,7 +32,7 @@ struct Connection::Purchase {
           firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     void writeInto(rt::Value save) const;
-    // Returns the members that an answer to this purchase must contain. They are passed to `parsePlayer`.
+    // Returns the members that the server's answer to this purchase must contain. The list is passed to `parsePlayer`.
     std::vector<const char*> changes() const;
 
     std::string network = PellSocApi::network();
@@ -42,16 +42,16 @@ struct Connection::Purchase {
 
 namespace {
 
-// Member of the save: the sum of all gold changes that were sent to the server but not confirmed.
+// Member of the save: the sum of all gold changes that the server has not confirmed yet.
 constexpr const char* awaitedGold = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Key: code of a social network. Value: the part of `awaitedGold` that was added in this run. It is removed when the commands of
-// this run have ended.
+// Key: code of a social network. Value: the part of `awaitedGold` for which a command of this run is still waiting for its
+// answer. The rest of `awaitedGold` comes from an earlier run of the game.
 std::map<std::string, std::int64_t> awaitedInRun;
 
-// Reserves gold for a purchase, so that other purchases cannot spend it. Call the returned function to release the gold.
+// Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
 LocalAnswer promise(const std::string& network, int price) {
     promised[network] += price;
     return LocalAnswer([network, price] { promised[network] -= price; });
@@ -59,7 +59,7 @@ LocalAnswer promise(const std::string& network, int price) {
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
-// Calls the callback of a purchase after the function that started the purchase has returned, as if a server had answered.
+// Calls `call` only after the current function has returned, as if a server had answered.
 void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
 
 void tellNetwork(const Booster& item) {
@@ -149,7 +149,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         tellFailure("purchase_failed");
         failed();
-        // Update the gold, because the player may have spent some on another device.
+        // Ask the server for the player's gold, because the player may have spent gold on another device.
         if (purchase.network != PellSocApi::NO) up();
     };
     const auto answered = [=](const rt::Value& answer) {
@@ -226,8 +226,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// Opens the bank without a callback that would repeat the purchase when the bank closes. Such a callback could give the player an
-// item that was not paid for.
+// Only opens the bank. The purchase that has failed for lack of gold is not repeated when the bank closes, because the player
+// could otherwise get an item that was not paid for.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -275,8 +275,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server reports the old amount of gold, so it has certainly not counted the change. Run the local answer after this
-        // command has ended. Otherwise the save would store that the server may have counted the change.
+        // The answer contains the old amount of gold, so the server has certainly not applied the change. Run the local answer
+        // only after this command has ended. Otherwise the save would store that the server may have applied the change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -287,8 +287,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// Adds a gold change to the unconfirmed changes in the save, so that it is not lost if the game is closed before the server
-// answers. When the server has answered, the function is called again with the opposite amount.
+// Adds `amount` to the unconfirmed gold changes in the save, so that the change is not lost if the game is closed before the
+// server answers. When the server has answered, the function is called again with the opposite amount.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

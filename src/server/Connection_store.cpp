@@ -27,8 +27,8 @@ namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-// The product that the player has ordered last, and the callback for this order. The callback is not called if an older order for
-// another product is credited late.
+// The product that the player has ordered last, and the callback for this order. If an older order for another product is
+// credited late, this callback is not called.
 std::string orderedProduct;
 OwnedCall<> orderCredited;
 
@@ -47,8 +47,8 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
-// The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
-// Orders of older versions of the game contain only the bonus.
+// Makes sure that the buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed
+// since then. Orders of older versions of the game contain only the bonus.
 void keepPromise(Credit& credit, const rt::Value& order) {
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
@@ -85,9 +85,8 @@ int Connection::goldOf(const std::string& itemName) {
     return credit.gold + credit.bonus;
 }
 
-// Ignores `upload`. After new gold was credited, the save is always marked as unknown to the server, because the answer to the
-// command "up" would otherwise remove the gold. A spin of the wheel of fortune brings no gold. In this case, the save is not
-// marked, because sending the save would overwrite the prize that the server has chosen.
+// The parameter `upload` is not used. Before gold is added, the save is always marked with `leaveUnheard`, because the server's
+// next answer would otherwise remove the gold. A spin of the wheel of fortune brings no gold, so the save is not marked.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -115,9 +114,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price. So that the server knows of the purchase, this save must replace the
-    // server's copy. Exception: a guest's copy may contain progress from another device. If the game does not know what the copy
-    // contains, it must not replace the copy.
+    // Each player can buy only one pack at a reduced price. So the save server must learn about this purchase, and this save
+    // replaces the server's copy. Exception: the copy of a guest's save may contain progress from another device. So this copy is
+    // replaced only if the game knows what it contains.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
@@ -129,7 +128,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
-    // If the caller no longer exists, apply the answer here, because the prize belongs to the player anyway.
+    // If the object that has called this function no longer exists, apply the answer here, because the player must get the prize
+    // anyway.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
     const int price = WheelOfFortuneManager::instance().price();
     sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
@@ -149,8 +149,8 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    // This callback does nothing, but it is needed: if there is no internet connection, only commands with a `failed` callback
-    // are removed from the queue. Otherwise the command would be sent later, when its answer is no longer needed.
+    // This callback does nothing, but the command must have one. If there is no internet connection, only commands with a
+    // `failed` callback are removed from the queue. All other commands are sent later, when nobody needs this answer any more.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});

@@ -51,8 +51,7 @@ struct Connection::Upload {
 
     std::string method, network, social; // `network`: the social network whose save is sent
     bool force = false;
-    // True if the end of this request hides the loading spinner. False if a command or a login that follows still needs the
-    // spinner.
+    // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool ownsSpinner = true;
     LocalAnswer done{{}};
     // True: sends the save of a new player instead of the stored save.
@@ -69,8 +68,8 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Member of the guest's save: the account to which the guest's progress was offered. It is removed when the save server has
-// answered.
+// Member of the guest's save: the account to which the guest's progress was offered. The member is removed when the save server
+// has answered, or when the game itself has handled the offer (`bringGuest`).
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -80,8 +79,8 @@ bool guestHasCommanded = false;          // true if the guest has sent a command
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
-// Loads the guest's save while the game is running. The quests must be loaded before the win of the previous run is counted,
-// because the win adds progress to the quests.
+// Switches the running game to the guest's save. The quests must be loaded before `finishLastRun` is called, because a win of the
+// previous run adds progress to the quests.
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
@@ -99,7 +98,7 @@ void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::OneSave together;
     const rt::Value here = Connection::load(PellSocApi::NO);
-    copy.set("gs_uid", here["gs_uid"]); // with another id, the next upload would put this save aside
+    copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would put the save aside
     copy.set(openOffer, here[std::string_view(openOffer)]);
     // Keep the id of the account to which the guest's progress was already offered.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
@@ -173,7 +172,7 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Offer the guest's progress even if there is no save server. In this case, the game adds the progress to the account itself.
+    // Offer the guest's progress even if there is no save server. In this case, the game itself adds the progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
@@ -190,8 +189,8 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // The upload overwrites the server's copy of the guest's save. If the answer to a command was lost, this copy may contain
-    // changes that the device does not know. So ask the server for its data first.
+    // The upload will overwrite the server's copy of the guest's save. If the answer to a command was lost, this copy may contain
+    // changes that the device does not know. In this case, ask the server for its data first.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
@@ -199,7 +198,7 @@ rt::HttpRequest Connection::Upload::write() {
     // The upload replaces the server's copy, so the old state of that copy no longer matters.
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // the stored state of the server is only for this device
+    KnownSave::forgetIn(save); // only this device needs the stored state of the server
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -227,13 +226,13 @@ void Connection::Upload::bindToGameService() const {
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
     beginAsGuest();
-    getStock(); // replaces the offers for the previous guest
+    getStock(); // replaces the previous guest's sales
 }
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Offers the guest's progress to the first account to which the guest logs in. All later accounts are offered the save of a new
-// player instead.
+// Offers the guest's progress to the first account to which the guest logs in. For all later accounts, sends the save of a new
+// player instead of the guest's progress.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
@@ -252,8 +251,8 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Reads the store directly, because `load` would also change and write the guest's save, and this function is called for each
-// command.
+// Reads the store directly. This function is called for each command, and `load` would also change the guest's save and write it
+// to disk.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -267,9 +266,9 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add everything that the guest has won since the beginning, except lives, by comparing the guest's save with a new player's
-    // save. The new player's save gets the guest's level. Otherwise the boosters that the guest got for free would be subtracted,
-    // although the guest or the account may already have used them.
+    // Compare the guest's save with the save of a new player, and add the difference to the account. Lives are not added. The new
+    // player's save gets the guest's level. Otherwise the boosters that the guest has got for free would be subtracted, although
+    // the guest or the account may already have used them.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -293,7 +292,7 @@ ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
     form.set("device_name", Networking::device_name);
     setIDs(form);
     form.set("mob_platform", "android");
-    // The server expects this hash without a secret key.
+    // The server expects a hash that contains no secret key.
     form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
     if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
         form.set("third_party_id", PellSocApi::KT_network_user_id());
@@ -349,7 +348,7 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// The guest's commands change the server's copy of the save. So the save must be uploaded again before each command.
+// Each command of a guest changes the server's copy of the save. So the save must be uploaded again before the next command.
 void Connection::bringGuestUpToDate() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
@@ -369,8 +368,8 @@ int Connection::countBoosters(const rt::Value& list) {
     return count;
 }
 
-// Must be called after the player's data was loaded from the current save, because quests start and end depending on the player's
-// level.
+// Must be called after the player's data was loaded from the current save, because the player's level decides which quests start
+// and end.
 void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

@@ -98,7 +98,7 @@ std::string MobileDevicePropertiesUtil::getMac() {
         const std::string name = rt::utf8::lower(links[i]["name"].text());
         Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
         if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
-        // Some systems list the address of the network interface en0 in the entry before it.
+        // On some systems, the list entry before the network interface en0 contains the address of en0.
         if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text();
     }
     if (address.empty()) {

@@ -13,9 +13,10 @@ public:
     static std::string getUDID();  // returns the id that was chosen at the first start
     static std::string getADVID(); // returns a hash of the advertising id
     static std::string getFullADVID();
-    static std::string getNID();             // returns a random id for this installation
-    static std::string getSomeID();          // returns the first known id of UDID, ADVID and NID
-    static std::string getIdForStartTrack(); // returns the same id for both reports of one start
+    static std::string getNID();    // returns a random id for this installation
+    static std::string getSomeID(); // returns the first known id of UDID, ADVID and NID
+    // The game reports each start to the analytics service twice. Returns the same id for both reports.
+    static std::string getIdForStartTrack();
 
     static std::string getDeviceType(); // "1" for a tablet, otherwise "0"
     static std::string getDeviceName();

@@ -92,8 +92,8 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
 
-// Loads the remote configuration. The address contains the current hour, so that a cache cannot return a file that is older than
-// about one hour.
+// Loads the remote configuration. The address of the request contains the current hour, so that a cache cannot return a file that
+// is more than about one hour old.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = Deployment::remoteConfig();
     if (address.empty()) return initGS();
@@ -166,7 +166,7 @@ void MobileNetworkingManager::checkConnectionType() {
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
-    ActionDialogMobile::offer(); // the sales may already have loaded if the login was quick
+    ActionDialogMobile::offer(); // the data about sales may already have loaded
 }
 
 void MobileNetworkingManager::checkMoneyBack() {

@@ -14,7 +14,8 @@ namespace hollyfen {
 // connection is back. Each social network has its own save, so the player's progress changes with the social network.
 class MobileNetworkingManager {
 public:
-    static inline bool hasSwitched = false; // true after a switch to another social network in this run
+    // True if the player has logged in to another social network, or has logged out, since the game was started.
+    static inline bool hasSwitched = false;
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
     static inline std::string AD_ID;                 // the device's advertising id
@@ -51,7 +52,7 @@ public:
     static void goOffline(); // logs the player out; the player continues as a guest
     static bool isPlaying(); // true on the screen of a level or of the mini-game, even after the end of the level
     static void userClean(); // resets the player in memory: no boosters, no passed levels
-    // Deletes all data about the player that is kept outside the save. Must be called before another player is loaded.
+    // Deletes all data about the player that is stored outside the save. Must be called before another player's save is loaded.
     static void forgetPlayer();
 
 private:
@@ -78,10 +79,11 @@ private:
     static void unlockGame();
     static rt::Owner* beginStep();
 
-    // True from the call of `connectTo` until the player's data has loaded or the login has failed.
+    // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
+    // the login has failed.
     static inline bool switching = false;
-    // Owners of the callbacks of the last login and of the last switch to another social network. Replacing an owner cancels its
-    // pending callbacks.
+    // `login` owns the callbacks of the last login, and `step` owns the callbacks of the last switch to another social network.
+    // Replacing an owner cancels the owner's pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

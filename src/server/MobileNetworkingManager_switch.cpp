@@ -55,7 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True from the opening of a social network's save until the save server has been asked about the player.
+// True while the player's data must still be loaded after a switch to a social network: until the request "check_upgrade" to the
+// save server has ended.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -63,7 +64,7 @@ rt::TimerId nextQuestion = 0;
 struct Connector {
     const char* network;
     const char* report;
-    void (*resume)(LoginCall);  // restores the session without asking the player
+    void (*resume)(LoginCall);  // continues the last session without showing a login page
     void (*connect)(LoginCall); // may also show the login page
     rt::Value (*startParams)();
 };
@@ -91,7 +92,8 @@ rt::Owner* MobileNetworkingManager::beginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // the start parameters have already selected a social network
+    // If the player is not a guest at this point, the start parameters have already selected a social network.
+    if (network == PellSocApi::NO || !PellSocApi::isNO()) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
     saveSignType(SignType::UID);
@@ -122,7 +124,7 @@ void MobileNetworkingManager::restoreWhenOnline() {
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
     // The game is not notified when the game server is available again. If the server was not available during the login, the
-    // player sees the save of a new player, and may not do anything that repeats the login. So repeat the login regularly.
+    // player sees the save of a new player. So repeat the login regularly, even if the player does nothing that sends a command.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -170,8 +172,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // The Facebook session belongs to the device, so another player may have logged in. That player must not get the level that
-    // is being played, or a win that was not reported yet.
+    // The Facebook session belongs to the device, so a different player may have logged in. A running level and a win that was
+    // not reported yet belong to the previous player. The new player must not get them, so the new player's login has to wait.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -238,8 +240,8 @@ void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// Cancels all queued requests before it switches to the social network, so that each command ends in the save of its own social
-// network.
+// `forgetPlayer` cancels all queued requests. This must happen before `setNetwork`, while the save that belongs to these requests
+// is still the current save.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
@@ -251,7 +253,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // No command may repeat the login before the guest's progress was offered to the account.
+    // Clear `loginEndedOn`, so that no command repeats the login before the guest's progress was offered to the account.
     if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -260,8 +262,8 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    // On a slow connection, the spinner may disappear before the new player's data has loaded. The player must not continue with
-    // the previous player's progress then.
+    // On a slow connection, the spinner may disappear before the new player's data has loaded. So remove the previous player's
+    // progress now. Otherwise the new player could continue with it.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
@@ -273,8 +275,9 @@ void MobileNetworkingManager::onSessionRestored() {
         Connection::askAboutFriends();
         return stay();
     }
-    if (isPlaying()) return askAgainLater(); // reloading the player would disturb the level
-    // While the save server is being asked, the new player must not buy anything for the previous player's account.
+    if (isPlaying()) return askAgainLater(); // reloading the player's data would disturb the level
+    // Switch to the new player's save before the request to the save server ends. Otherwise the new player could spend the
+    // previous player's gold.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
@@ -326,26 +329,25 @@ void MobileNetworkingManager::showProgress() {
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// On a new device, the save is still that of a new player, so the player has to wait for the server. If the spinner has already
-// disappeared, it is not shown again.
+// On a new device, the player sees the save of a new player until the server has answered, so the spinner must stay. If the
+// spinner has already disappeared, it is not shown again.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
 
 void MobileNetworkingManager::unlockGame() {
-    if (std::exchange(switching, false)) { // a login in the background has not locked the game
+    if (std::exchange(switching, false)) { // if the login ran in the background, the game was not locked
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
-    // Update the button of the wheel of fortune here. The map updates it only when the level changes, but the new player may be
-    // on the same level as the previous one.
+    // Update the button of the wheel of fortune here. The map updates this button only when the player's level changes, but the
+    // new player may be on the same level as the previous player.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 
-// Deletes the previous player's data. The servers may send nothing that replaces it, and then the next player would see it as
-// their own.
+// Deletes the previous player's data. Otherwise the next player would see this data, unless the servers send new data.
 void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
     ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
@@ -368,7 +370,7 @@ void MobileNetworkingManager::userClean() {
     const int running = Main::player.currentLevel();
     Main::player = User();
     Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
-    // The player may be reloaded in the middle of a level. In this case, keep the number of the current level.
+    // The player's data may be reloaded in the middle of a level. In this case, keep the number of the current level.
     if (isPlaying()) Main::player.setCurrentLevel(running);
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());

@@ -33,7 +33,7 @@ void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationT
 void NetworkChecker::tellNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
-    monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server counts as unreachable
+    monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
 }
 
 void NetworkChecker::setUrl(const std::string& address) {
@@ -78,7 +78,7 @@ void NetworkChecker::tellStatus() {
     if (available_) {
         toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
-        if (!pingUrl_.empty()) tellNoNetwork(); // if the game has no server, no connection was lost
+        if (!pingUrl_.empty()) tellNoNetwork(); // show no message if the game has no server
         ServerLoader::getInstance().cancelCurrentLoad();
     }
     dispatch(STATUS);

@@ -11,7 +11,8 @@
 namespace hollyfen {
 
 // Checks every few seconds whether the game's server can be reached, by requesting one small file. When the connection is lost or
-// is back, shows a message to the player and dispatches STATUS. When the connection is lost, also cancels all queued requests.
+// restored, shows a message to the player and dispatches STATUS. When the connection is lost, also cancels all requests in the
+// queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
     static constexpr const char* STATUS = "status"; // event without data; call networkAvailable(false) to get the state
@@ -19,19 +20,20 @@ public:
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection
-    // Shows the same message as `tellNoNetwork`, even if another message is still on the screen, such as "You are logged in".
-    // Otherwise a player who sees the save of a new player would think that all progress is lost.
+    // Shows the same message as `tellNoNetwork`, but also replaces a message that is still on the screen, such as "You are logged
+    // in". This function is for a player who sees the save of a new player after a failed login, and might think that all
+    // progress is lost.
     static void tellNoAccount();
 
-    // `address` is the address of the small file. Empty: there is no server.
+    // `address` is the address of the small file that is requested. If it is empty, the game has no server and stays offline.
     void setUrl(const std::string& address);
     // Returns the last known state. If `showToast` is true and there is no connection, the player sees a message.
     bool networkAvailable(bool showToast = true) const;
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the state has not changed.
     void startChecking(bool forced = false);
-    // Calls `callback` immediately with the last known state. If `forced` is true, sends a new request instead, and calls
-    // `callback` with the result within FORCED_DELAY. If another forced check is still running, it is restarted, and all callers
-    // get the new result in the order of their calls.
+    // If `forced` is false, calls `callback` immediately with the last known state. If `forced` is true, sends a new request, and
+    // calls `callback` with the result within FORCED_DELAY. If another forced check is still running, this check is restarted,
+    // and all callers get the new result in the order of their calls.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
     // In the background, the player and the listeners are not notified. On return, a changed state is reported, and a running

@@ -132,7 +132,9 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    const std::size_t asked = items_.size(); // does not include requests that a handler appends, because they have not waited yet
+    // Count the requests before the handlers are called. Requests that a handler appends are not counted, because they have not
+    // waited yet.
+    const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         item->ended = true; // must be set first, because the handler may cancel the queue
@@ -146,7 +148,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: no request was sent to the server
+    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: nothing was sent, so the waiting requests must not fail
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
@@ -167,8 +169,8 @@ void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const I
     failRest();
 }
 
-// Removes each request before its error handler is called, because the handler may append another request, check whether an
-// earlier request has ended, or cancel the queue.
+// Removes each request from the list before its error handler is called, because the handler may append another request, check
+// whether an earlier request has ended, or cancel the queue.
 void ServerLoader::failRest() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());
@@ -179,9 +181,10 @@ void ServerLoader::failRest() {
 
 void ServerLoader::cancelCurrentLoad() {
     if (items_.empty() && failing_.empty()) return;
-    // Use an index and keep `isLoading_` set, so that requests that the handlers append are cancelled, too.
+    // The error handlers may append new requests. To cancel these requests too, keep `isLoading_` set and use an index in the
+    // loop.
     isLoading_ = true;
-    failRest(); // must be done before another save is opened, because these requests belong to the old player
+    failRest(); // must be done before another save is opened, because these requests belong to the previous player
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

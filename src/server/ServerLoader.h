@@ -18,22 +18,23 @@ namespace hollyfen {
 // request has ended, its completion handler or its error handler is called. If the whole queue is cancelled, waiting requests
 // with OnCancel::Forget are removed without a call.
 //
-// If there is no internet connection when a request ends, waiting requests with OnCancel::Fail fail immediately. The others wait
-// until the next request is appended. If a server does not respond to two requests in a row, all requests that are waiting for
-// this server fail, because the player would have to wait for each of them.
+// If there is no internet connection when a request ends, waiting requests with OnCancel::Fail fail immediately. The other
+// requests wait until the next request is appended. If a server does not respond to two requests in a row, all requests that are
+// waiting for this server fail. Otherwise the player would have to wait for the timeout of each request.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
     using Completion = std::function<void(const std::string& body, int status)>; // if the function throws, the request fails
     using ErrorHandler = std::function<void()>;
     using Writer = std::function<rt::HttpRequest()>; // called just before the request is sent; if it throws, the request fails
-    // What happens to a waiting request when the queue is cancelled: it is removed, or its error handler is called.
+    // What happens to a waiting request when the queue is cancelled. Forget: the request is removed. Fail: its error handler is
+    // called.
     enum class OnCancel { Forget, Fail };
 
     static ServerLoader& getInstance();
 
     // Returns the part of the answer that may be used. If the HTTP status is 400 or above, this is only the member `error`. If
-    // there is no `error` either, the function throws an exception.
+    // such an answer has no member `error`, the function throws an exception.
     static rt::Value heard(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
@@ -42,9 +43,10 @@ public:
     // `server` is the address to which the request will be sent. `sent` is called as soon as the game is connected to the server.
     void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                 std::function<void()> sent = {});
-    // For error handlers: true if the request has certainly not reached the server.
+    // May be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isUnsent() const { return unsent_; }
-    // For completion handlers: calls the writer again, and sends the new request before all waiting requests.
+    // May be called only by a completion handler. After the handler has returned, the writer is called again, and the new request
+    // is sent before all waiting requests.
     void repeat() { repeats_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
@@ -57,7 +59,8 @@ private:
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
     void nextLoad(std::size_t waiting);
-    // Fails those of the first `waiting` requests for which `isMeant` returns true.
+    // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
+    // handlers.
     void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
     void failRest();
 

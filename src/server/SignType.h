@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Shows how closely the saves on this device are bound to an account. The value never decreases.
+// The kinds of accounts to which the saves on this device can be bound. The game stores the highest value that was reached so
+// far.
 struct SignType {
     static constexpr unsigned NONE = 1; // not bound, because only a guest has played
     static constexpr unsigned UDID = 2; // bound to the device

@@ -27,13 +27,13 @@ namespace {
 using Module = OrvoGPGExtension;
 using Report = OrvoGPGExtensionEvent;
 
-// The number of achievements, and the number of days until a gift or a wish expires.
+// `achievements` is the number of achievements. `requestLifetime` is the number of days until a gift or a wish expires.
 constexpr int achievements = 24, requestLifetime = 1;
 constexpr int iconSide = 190;
 
 rt::Value settings() { return Deployment::settings()["game_services"]; }
 
-// Returns the id from the deployment's settings. If there is none, returns the name.
+// Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
 std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 bool isReady() {
@@ -43,9 +43,9 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns the record of the gifts that the player has accepted today: `date` is the start of the day in milliseconds, and `count`
-// is the number of gifts. A day lasts 24 hours, and the first day starts with the first call. If several days have passed, each
-// call moves `date` on by only one day.
+// Returns the record that counts the gifts that the player has accepted today. `date` is the start of the day in milliseconds,
+// and `count` is the number of gifts. A day lasts 24 hours, and the first day starts with the first call. If several days have
+// passed, each call moves `date` on by only one day.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");

@@ -24,7 +24,7 @@ public:
     virtual void showLeaderboard(const std::string& id = {}) = 0;
     virtual void deactivate() = 0; // signs the player out
     virtual void submitScore(int score, const std::string& id = {}) = 0;
-    virtual void unlockAchievement(int number) = 0; // `number` is the number of a location on the map
+    virtual void unlockAchievement(int number) = 0; // `number`: number of a location on the map
 };
 
 } // namespace hollyfen
