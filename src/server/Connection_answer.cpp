@@ -52,7 +52,7 @@ struct News {
     void (*apply)(const rt::Value& value);
 };
 
-// Also returns true for a text that contains a number.
+// Returns true for a number, and for a text that contains a number.
 bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 bool isOfKind(const rt::Value& value, Kind kind) {

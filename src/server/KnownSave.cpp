@@ -24,7 +24,7 @@ int change(const rt::Value& before, const rt::Value& now, std::string_view membe
     return now[member].integer() - before[member].integer();
 }
 
-// Also compares `buyTime`, because an amulet that was bought again has the same count as before.
+// Compares the counts and the times of purchase, because an amulet that was bought again has the same count as before.
 bool differs(const rt::Value& before, const rt::Value& now) {
     return change(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
