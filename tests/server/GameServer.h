@@ -6,7 +6,7 @@
 // other commands is an empty record.
 class GameServer {
 public:
-    // Returns the bytes to send. If the text is empty, the game never gets a response.
+    // Returns the response as raw bytes. If it returns an empty text, the game never gets a response.
     using Answer = std::function<std::string(const rt::Value& command)>;
 
     // Returns a valid response that contains this JSON text.

@@ -107,8 +107,8 @@ TEST_F(Accounts, FirstStartUploadsSignedGuestSave) {
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
-// If the configuration is loaded without HTTPS, anyone between the game and the server can replace it by a forged one. In the
-// case "WithoutHttps", the test's proxy does this.
+// Anyone between the game and the server can forge a configuration that is loaded without HTTPS. In the case "WithoutHttps", the
+// proxy of this test sends a forged configuration.
 TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     const bool isNear = GetParam() != "WithoutHttps", namesServers = GetParam() != "WithoutAddresses",
                isBelieved = isNear && namesServers;
@@ -154,7 +154,7 @@ TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
     EXPECT_EQ(world.last("money_back").name, "money_back");
 }
 
-TEST_F(Accounts, NoSpinnerIsShownWithoutGameServices) {
+TEST_F(Accounts, NoLoadingSpinnerIsShownWithoutGameServices) {
     driver.devices.gameServices->present = false;
     startAsGuest();
     EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
@@ -229,7 +229,7 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
         << "the guest's progress must still be available for the guest's own first login";
 }
 
-TEST_F(Accounts, AccountKeepsLevelFromNewerGameVersion) {
+TEST_F(Accounts, AccountKeepsLevelReachedInNewerGameVersion) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
@@ -259,7 +259,7 @@ TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
     EXPECT_EQ(holdings(me()), mine());
 
-    // The player uses the booster. From now on, the server's list of boosters does not contain it.
+    // After the player has used the booster, the server no longer lists it.
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(2);
     for (int day = 0; day < 2; ++day) {
@@ -271,7 +271,7 @@ TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
         << "a player who has already owned this booster must not get a free one";
 }
 
-TEST_F(Accounts, ResponseToOldWinDoesNotConfirmNewWin) {
+TEST_F(Accounts, ResponseToFirstWinDoesNotConfirmSecondWin) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 5}, "game");
     win();
@@ -297,7 +297,7 @@ TEST_F(Accounts, LateResponseDoesNotRemoveRegainedLife) {
     EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
-TEST_F(Accounts, LoginWithoutSaveServerLoadsOwnProgress) {
+TEST_F(Accounts, LoginWithoutSaveServerLoadsAccountProgress) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
     world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
@@ -610,8 +610,8 @@ TEST_F(SaveConflicts, ChosenServerSaveReplacesLocalSave) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// The save on this device contains a note that an account has already received the guest's progress. The save from the other
-// device does not contain this note. The game must still not add the progress again.
+// The save on this device says that an account has already received the guest's progress. The save from the other device does not
+// say this. If the player chooses the save from the other device, the game must still not add the progress to the account again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "vkm", .id = "1"});
@@ -626,9 +626,9 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// After the purchase of a daily offer, the game uploads its save with the field "rewrite", which makes the server replace its own
-// save. The game must not do this if another device has uploaded a save in the meantime.
-TEST_F(SaveConflicts, DailyOfferPurchaseKeepsNewerServerSave) {
+// After the purchase of a daily offer, the game uploads its save with the field "rewrite". This field makes the server replace
+// its own save. The game must not send this field if the server has a newer save from another device.
+TEST_F(SaveConflicts, DailyOfferPurchaseDoesNotReplaceNewerServerSave) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     press("device1", 1);
@@ -707,9 +707,9 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
         << "the guest's conflict must not be shown to a player who has logged in";
 }
 
-// Both saves contain a win whose results the player has not seen yet. Only the win in the chosen save counts, together with its
-// progress in the quests.
-TEST_F(SaveConflicts, PendingWinInChosenSaveIsCounted) {
+// Both saves contain a win whose results the player has not seen yet. The game must count only the win and the quest progress in
+// the chosen save.
+TEST_F(SaveConflicts, WinStoredInChosenSaveIsCounted) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -729,7 +729,7 @@ TEST_F(SaveConflicts, PendingWinInChosenSaveIsCounted) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(SaveConflicts, MapAnnouncesBoosterUnlockedInChosenSave) {
+TEST_F(SaveConflicts, BoosterUnlockedInChosenSaveIsAnnounced) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");

@@ -29,7 +29,7 @@ protected:
     GameServerCommands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
-        // These tests do not create the `Main` object, which updates the player in the real game.
+        // Update the player after each response, as the `Main` object does in the real game. These tests do not create `Main`.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
@@ -219,7 +219,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
-TEST_F(GameServerCommands, ValuesMissingInLoginResponseComeFromSave) {
+TEST_F(GameServerCommands, ValuesMissingInLoginResponseAreTakenFromSave) {
     goOnline();
     server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
     logIn("vkm");
@@ -296,7 +296,7 @@ TEST_F(GameServerCommands, EachAccountHasItsOwnSave) {
     EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
 }
 
-TEST_F(GameServerCommands, UnconfirmedWinCountsForPreviousAccount) {
+TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToOldAccount) {
     goOnline();
     logIn("vkm");
     server.on("end_game", GameServer::json(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
@@ -317,7 +317,7 @@ TEST_F(GameServerCommands, UnconfirmedWinIsKeptAfterRestart) {
     Connection::endGame(1, 150, 0);
     rt::closeStores();
     const Value killed = SharedManager::getStoreData("as/vkm").copy();
-    NetworkChecker::getInstance().setUrl(""); // without a connection, this run of the game stops waiting for the response
+    NetworkChecker::getInstance().setUrl(""); // cancels the pending request, as if the game had been killed
 
     rt::stores().clear("as/vkm");
     for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);

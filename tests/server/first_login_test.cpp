@@ -122,8 +122,8 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     });
 }
 
-// The player logs in while the game server is down, sees a new account without progress, and does nothing. As soon as the server
-// responds, the game must show the guest's progress.
+// The player logs in while the game server is down, sees a new account without progress, and does not play. When the server
+// responds again, the game must show the guest's progress.
 TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
@@ -156,12 +156,12 @@ TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
 
 // The Facebook session on the device changes to another player while the game still waits for the response to the first player's
 // login.
-TEST_F(FirstLogin, DoesNotAddGoldToNextPlayersAccount) {
+TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
         world::join(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
         world::openFacebookSession(world);
-        Networking::connectTo("fbm"); // the game also logs in again when the internet connection returns
+        Networking::connectTo("fbm"); // the game does the same when the internet connection returns
     };
     world.set({Condition::Down}, "game");
     comes("1", 12, 5000);
@@ -189,7 +189,8 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
-// Without a save server, the game itself adds the guest's progress to the first account. Later accounts must not receive it.
+// Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
+// progress.
 TEST_F(FirstLogin, TransfersGuestProgressOnceWithoutASaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
@@ -345,8 +346,8 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// Before the update, the save contained a flag which said that the server did not know all progress. The save did not contain
-// what the server knew.
+// The save of the older game version contains only a flag which says that the server does not know all progress. Newer versions
+// also store what the server knows.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

@@ -58,10 +58,11 @@ TEST_F(ExpiringItems, AmuletLosesOneDayIfClockIsSetBack) {
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
-TEST_F(ExpiringItems, AmuletKeepsItsTimeAfterSmallClockCorrection) {
+TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    // The game accepts it as a correction if the clock is set back by one minute. Two minutes count as cheating and cost a day.
+    // If the clock is set back by one minute, the game treats this as a correction. If it is set back by two minutes, the game
+    // treats this as cheating, and the amulet loses a day.
     for (int i = 0; i < 2; ++i) {
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();
@@ -69,7 +70,7 @@ TEST_F(ExpiringItems, AmuletKeepsItsTimeAfterSmallClockCorrection) {
     }
 }
 
-TEST_F(ExpiringItems, AmuletKeepsItsTimeAfterClockReset) {
+TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterClockReset) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
@@ -177,7 +178,7 @@ TEST_F(Guest, OfflineLoginDoesNotChangeTheSave) {
     EXPECT_EQ(Connection::load()["user"]["hero"].integer(), -1);
 }
 
-TEST_F(ServerSettings, SettingsMissingInUpdateStayUnchanged) {
+TEST_F(ServerSettings, MissingSettingsKeepTheirPreviousValues) {
     Connection::getUrlsFromJson(*rt::json::parse(
         R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})"));
     Connection::getUrlsFromJson(

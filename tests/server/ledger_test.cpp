@@ -37,11 +37,11 @@
 // This test plays at random on several accounts and two devices. It keeps a record ("the books") of what each account should
 // have.
 //
-// Each object `Life` is one process of the game on one device. At its end, the process is killed without warning. A file passes
-// the books and the data of the simulated servers to the next process.
+// Each object `Life` is one process of the game on one device. The process ends without warning, as if the game were killed. A
+// file passes the books and the data of the simulated servers to the next process.
 //
 // At the end of a run, no account may have less than the player has won and bought. An account may have more only if a response
-// was lost while another device or the server also changed the account.
+// was lost, and another device or the server has also changed the account.
 //
 // The environment variable HOLLYFEN_LEDGER_RUNS sets the number of runs, and HOLLYFEN_LEDGER_FIRST the number of the first run.
 // Every third run has no save server.
@@ -61,8 +61,8 @@ constexpr int audits[] = {0, 1, 0};
 // The duration of a sale. The game's clock may lag behind the server's clock by the delay of a response, so the sale must be
 // longer than this delay.
 constexpr int saleSeconds = 10;
-// What each device buys. No other change of an account has the same amount of gold or boosters, because the game recognises its
-// own changes in the server's data only by their amounts.
+// What each device buys. All other changes of an account must have other amounts of gold and boosters, because the game
+// recognises its own changes in the server's data only by their amounts.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
@@ -123,7 +123,8 @@ public:
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        // Keep the same guest if the server has not confirmed a reward, or if an account may have received the guest's progress.
+        // Use the same guest again if this guest has received a reward since the last check, or if an account may have received
+        // the guest's progress.
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
@@ -177,7 +178,8 @@ public:
         end();
     }
 
-    // Ends the process, as if the game were killed during an action. This action may be saved or lost, but never saved in part.
+    // Ends the process, as if the game were killed. In most cases, this happens during an action. The game may save this action
+    // completely or not at all, but not in part.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -243,7 +245,7 @@ private:
     //
     // The books contain a record for each account, with these members:
     // - `states`: a list of all states of the account that would be correct
-    // - `open`: the devices that may have changes of which the server does not know
+    // - `open`: the devices that may have changes which they have not uploaded yet
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
@@ -267,7 +269,7 @@ private:
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    // Records a change that may count or not, because its response may be lost.
+    // Records a change that the account may or may not receive. Afterwards, the states with and without this change are correct.
     void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
@@ -277,7 +279,7 @@ private:
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
     void share(const std::string& owner) { books_[owner].set("shared", true); }
-    // Returns true if responses may be lost. Then the server may carry out a command without the game knowing it.
+    // Returns true if responses may be lost. In this case, the game does not know which commands the server has carried out.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
@@ -303,8 +305,8 @@ private:
     }
 
     void shakeServers() {
-        // The game does not wait for a response that is 9 seconds late. `Refusal` must be the last kind, because "verify" does
-        // not use it.
+        // The game does not wait for a response that is 9 seconds late. The server "verify" never gets the last condition, which
+        // must be `Refusal`.
         constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
                                        {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
@@ -356,7 +358,7 @@ private:
 
     // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
     void sleep() {
-        // The device sleeps for less than a day, because the books do not contain the free boosters of the next day.
+        // Sleep for less than a day, because the books do not contain the free boosters of the next day.
         const int seconds = 11 + chance_.below(7200);
         story_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
@@ -394,8 +396,8 @@ private:
     }
 
     // Returns the changes that the account gets if the player wins this level. Before the server has sent the account's data, the
-    // player plays a beginner's save and may win levels that the guest has already won. The account may then get the free booster
-    // of such a level twice.
+    // player starts again at level 1 and may win levels that the guest has already won. The account may then get the free
+    // boosters for these levels twice.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
@@ -409,8 +411,8 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // Buys an item in its window. The player keeps tapping the button while the purchase is pending. The item may be on sale, and
-    // the sale may end before a tap.
+    // Buys an item in the purchase window. The player keeps tapping the button while the purchase is pending. The item may be on
+    // sale, and the sale may end between two taps.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -443,8 +445,8 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if an account may have only one booster of this kind left. This last booster must not be used: the server's
-    // list of boosters could then be empty, and other devices ignore an empty list.
+    // Returns true if the player may have only one booster of this kind left. The test must not use this last booster, because
+    // the server's list of boosters could then be empty, and other devices ignore an empty list.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
@@ -597,7 +599,8 @@ private:
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        // If the player still has to choose between two saves, end this choice.
+        // Remove the guest's save from the server. If it came from another device, the player would have to choose between two
+        // saves.
         for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
@@ -629,8 +632,8 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game must show the values in the save. Only lives may be missing on the screen: if a life has refilled by itself,
-        // the game shows it when the map opens.
+        // The game must show the values in the save. But it may show fewer lives, because a life that has refilled by itself
+        // appears only when the map opens.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;

@@ -137,7 +137,7 @@ TEST_F(GameServerRequests, MiniGameStartReportsSuccessOrFailure) {
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }
 
-TEST_F(GameServerRequests, GoldForUnstartedMiniGameIsRefunded) {
+TEST_F(GameServerRequests, GoldIsRefundedIfMiniGameDoesNotStart) {
     startLoggedIn({.level = 12, .gold = 100});
     me().set("miner", json(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
     world.set({Condition::Cut}, "game");
@@ -205,7 +205,7 @@ TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        for (const int left : {4, 4}) { // the first lost level costs a life, the second one does not, because of the item
+        for (const int left : {4, 4}) { // the first lost level costs a life; then the player gets the item
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
             EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
@@ -230,7 +230,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     }
 }
 
-TEST_F(Purchases, NewYearAmuletSendsFewRequestsAfterDeviceSleep) {
+TEST_F(Purchases, NewYearAmuletCausesFewRequestsAfterDeviceSleep) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
@@ -239,7 +239,7 @@ TEST_F(Purchases, NewYearAmuletSendsFewRequestsAfterDeviceSleep) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // the game may also send such a request because the player has returned
+    EXPECT_LE(asked(), before + 2); // the game may send one more "up", because the player has returned
 }
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
@@ -325,7 +325,7 @@ TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
     }
 }
 
-// The uploads fail, so the save server has an older save than the device, with less gold.
+// The save server does not store the uploads. So its save is older than the save on the device and contains less gold.
 TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
@@ -334,7 +334,7 @@ TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
     for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
         world.script("save", answer);
         C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
-        for (int i = 0; i < 4; ++i) { // the last two boosters cost more gold than the save server knows of
+        for (int i = 0; i < 4; ++i) { // the server knows of only 200 gold, which is enough for two boosters
             C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
             driver.run(0.2);
         }
@@ -358,7 +358,7 @@ TEST_F(ServerResponses, PlayerCanAcceptLivesAfterFailedPurchase) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(ServerResponses, ChangesMadeBeforeResponseArrivesAreKept) {
+TEST_F(ServerResponses, ChangesMadeDuringRequestAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
     // The player has won two boosters and 50 gold on another device.
     world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2);

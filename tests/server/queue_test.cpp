@@ -68,7 +68,7 @@ TEST_F(RequestQueue, ConnectionLossDropsOptionalRequestsSilently) {
     EXPECT_EQ(told, "hangs- needed- next+ ");
 }
 
-TEST_F(RequestQueue, OnlyRequiredRequestsFailWhileOffline) {
+TEST_F(RequestQueue, RequiredRequestsFailImmediatelyWhileOffline) {
     for (const char* const name : {"first", "waits"}) send(name);
     send("needed", ServerLoader::OnCancel::Fail);
     rt::app().pass(0.5);
@@ -104,8 +104,8 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     rt::app().pass(8);
     told.clear();
     hangs = false;
-    // After two timeouts in a row, each failure of this server would also end the requests that are still waiting. But the next
-    // request fails because it cannot be created. This is no failure of the server, so the login must still be sent.
+    // After two timeouts in a row, another timeout of this server would also end all waiting requests. But the next request fails
+    // because the game cannot create it. The server has not caused this failure, so the login must still be sent.
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutAServer) {
+TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfThereIsNoServer) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -156,7 +156,7 @@ TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutAServer) {
     EXPECT_EQ(told, 1);
 }
 
-TEST_F(NetworkStatus, AllCallersGetTheLatestResultInOrder) {
+TEST_F(NetworkStatus, CallersAreNotifiedInTheOrderOfTheirCalls) {
     std::string answers;
     rt::Owner asking;
     auto gone = std::make_unique<rt::Owner>();

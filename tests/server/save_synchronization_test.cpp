@@ -300,8 +300,8 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// Before the update, the save contained a flag which said that the server did not know all progress. The save did not contain
-// what the server knew.
+// The save of the older game version contains only a flag which says that the server does not know all progress. Newer versions
+// also store what the server knows.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -350,7 +350,7 @@ TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     EXPECT_GE(count(Connection::load(), locust), 7);
 }
 
-TEST_F(SaveSynchronization, AmuletExpiredOfflineStaysExpired) {
+TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     constexpr int amulet = ShopListItems::AMULET_OF_DESTRUCTION;
     startLoggedIn({.level = 30});
     Value entry = world::itemOf(me(), amulet);
@@ -546,7 +546,7 @@ TEST_F(SaveSynchronization, CommandsAreSentEvenIfServerIgnoresUploads) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
-// The player wins the same level on both devices and gets the same free booster there, but buys gold only on this device.
+// The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
 TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
@@ -565,10 +565,10 @@ TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
     EXPECT_EQ(gold(), 600) << mine();
 }
 
-TEST_F(SaveSynchronization, RewardsFromTwoDevicesAreAdded) {
+TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     startLoggedIn({.level = 12, .gold = 500});
     answerOnce("addCoins", "error");
-    Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds it to the save
+    Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds the gold to the save
     driver.run(3);
     world::add(me()["user"], "coins", 15); // a reward of the same size on another device
     syncTwice();
@@ -638,8 +638,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. So the number of lives at the server looks as if
-// the server had already counted the last win on this device.
+// On the tablet, the player has won level 9 and accepted a life from a friend. With this life, the server has as many lives as if
+// it had already counted the last win on this device.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

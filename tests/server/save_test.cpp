@@ -18,7 +18,8 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // Returns the guest's save after setting its number of lives. The next life has been refilling for `secondsAgo` seconds.
+    // Changes the number of lives in the guest's save, and returns the save. The next life began to refill `secondsAgo` seconds
+    // ago.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -45,8 +46,9 @@ TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
     for (const Case& each : {Case{2, 4000, 4, 500}, {3, 4000, 5, 0}, {3, 1000, 3, 500}, {3, -600, 3, 1500}, {5, 100, 5, 0}}) {
         const std::int64_t before = left(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
         const Value user = Connection::load()["user"];
-        EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives, " << each.secondsAgo << " seconds ago";
-        EXPECT_EQ(user["my_time"].integer(), each.timeLeft) << each.life << " lives, " << each.secondsAgo << " seconds ago";
+        EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives were saved " << each.secondsAgo << " seconds ago";
+        EXPECT_EQ(user["my_time"].integer(), each.timeLeft)
+            << each.life << " lives were saved " << each.secondsAgo << " seconds ago";
         EXPECT_EQ(user["life_time"].longInteger(), before + (each.secondsAgo == 4000 ? 3000
                                                              : each.secondsAgo < 0   ? each.secondsAgo
                                                                                      : 0));
@@ -139,7 +141,7 @@ TEST_F(SavedProgress, DebugDumpListsWonLevelsAsRanges) {
     EXPECT_TRUE(dump.ends_with("   userBoosters = 2=3\n   userLevels = 1-3 5-6 9\n=== Cur SN = no\n")) << dump;
 }
 
-TEST_F(SavedProgress, WorksWithDeviceClockDecadesAhead) {
+TEST_F(SavedProgress, WorksIfDeviceClockIsDecadesAhead) {
     left(2, 0);
     rt::setWallClock(rt::wallClock() + 60.0 * 365 * 86400);
     Connection::emulateBoostersTimersChecking();
@@ -149,7 +151,7 @@ TEST_F(SavedProgress, WorksWithDeviceClockDecadesAhead) {
     EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 
-TEST_F(SavedProgress, HigherNumberOfLevelStartsIsKept) {
+TEST_F(SavedProgress, NumberOfLevelStartsNeverDecreases) {
     for (const int level : {1, 1, 3}) User().addLevelToPlayed(level);
     User player;
     player.level_played = Connection::load()["user"]["level_played"];

@@ -25,7 +25,7 @@ public:
         versions_[archive] = version;
         serve(pathOf(archive), std::move(bytes));
     }
-    // From now on, the server sends only the first half of this archive. To end this, publish the archive again.
+    // Makes the server send only the first half of this archive, until the archive is published again.
     void cutInTheMiddle(const std::string& archive) {
         const std::lock_guard lock(mutex_);
         pages_[pathOf(archive)].cut = true;

@@ -9,7 +9,7 @@ namespace {
 
 Value problem(const char* why) { return Value::record({{"error", why}}); }
 
-// The Facebook session ends as soon as a test calls `join` for another player.
+// Returns true if the player is logged in to Facebook. The session ends when a test calls `join` for another Facebook player.
 bool isOpen(World& world) {
     const Value session = world.state("facebook")["session"];
     return session.exists() && session.text() == nextLogin(world, "fbm");
@@ -40,7 +40,7 @@ void changePermissions(const ModuleCall& call) {
 
 void showDialog(const ModuleCall& call, const char* dialog, const std::string& recipients) {
     Value to = Value::list();
-    // The id may belong to an invitation, such as "invitation-200001". Then it ends with the friend's id.
+    // A friend who does not play this game yet has an id such as "invitation-200001". Only the number is the friend's real id.
     for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1));
     const bool done = call.outcome() == "ok" && isOpen(call.world);
     call.report(done                         ? "dialog_finished"
@@ -49,8 +49,8 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
                 Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
 }
 
-// Sends a real HTTP request, so that the call fails if there is no internet connection or if the simulated Facebook server is
-// down.
+// Calls the Graph API with a real HTTP request, so that the call fails if the simulated Facebook server is down or if there is no
+// internet connection.
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];

@@ -4,30 +4,30 @@
 
 namespace world {
 
-// One correctly signed command to the simulated game server. If the game has sent offline progress with the command, the account
-// already contains it.
+// A correctly signed command to the simulated game server. If the command contains a save, the account already contains the
+// progress of this save.
 struct Call {
     World& world;
     Value record; // the parameters of the command, and the fields that all commands have
     std::string network, id;
-    // The account of the player who has sent the command. Guests have one account for each device, on the network "no".
+    // The account of the player who has sent the command. All guests of a device share one account, on the network "no".
     Value account;
     Value answer = Value::record();
 
     Value operator[](const char* parameter) const { return record[std::string_view(parameter)]; }
     Value accountOf(const std::string& other) const { return world::account(world, network, other); }
-    // Copies these members of the account into the answer. The game does not receive boosters with a count of 0.
+    // Copies these members of the account into `answer`. The game does not receive boosters with a count of 0.
     void tell(std::initializer_list<const char*> members);
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
-    // Returns the accounts of the friends in the parameter `friends_list`. Friends without an account are left out.
+    // Returns the accounts of the friends in the command's parameter `friends_list`. Friends without an account are left out.
     std::vector<Value> friendsAccounts() const;
-    // Returns true if the server must refuse this command because a test has called `world.state("refused").set(name, true)` with
-    // the command's name.
+    // Returns true if the server must refuse this command because a test has called `world.state("refused").set(command, true)`.
     bool isRefused() const;
 };
 
 // A source file registers its commands with `const Commands commands{{"name", function}, ...};`. Several files may register
-// the same command, for example "auth": each function adds to the same answer. Unknown commands get an empty record.
+// the same command, for example "auth". The response then contains what all their functions have added to `answer`. The response
+// to an unknown command is an empty record.
 struct Command {
     const char* name;
     void (*run)(Call& call);
@@ -39,8 +39,8 @@ struct Commands {
 // Sends a request from one player to another, for example for a life. The receiver's game shows the request as mail.
 void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
           int value = 1);
-// Sends a gift to a player. `content` contains the amount of each item, for example {"seeds": 20, "booster_2": 1, "life": 1}. If
-// the gift comes from the game itself, `from` is "0".
+// Sends a gift to a player. `content` contains the amount of each item, for example {"seeds": 20, "booster_2": 1, "life": 1},
+// where "seeds" means gold. If the gift comes from the game itself, `from` is "0".
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
               int price = 0);
 

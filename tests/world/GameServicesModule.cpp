@@ -3,8 +3,10 @@
 
 #include <algorithm>
 
-// Simulates the device's game services. Their data is in `world.state("game services")`: `player` (the player's id), `signed_in`,
-// `scores` (the best score for each leaderboard), `achievements`, `events`, and `inbox`. Tests fill the inbox with records
+// Simulates the device's game services, which keep leaderboards, achievements and gifts.
+//
+// The record `world.state("game services")` has the members `player` (the player's id), `signed_in`, `scores` (the best score for
+// each leaderboard), `achievements`, `events`, and `inbox` (the gifts for the player). Tests fill `inbox` with records
 // {requestID, type}.
 namespace world {
 namespace {

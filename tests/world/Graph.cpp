@@ -70,7 +70,7 @@ Response graph(World& world, const Request& request) {
     const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
     if (!who.exists()) return failure("This id does not exist.");
     if (parts.size() == 1) return Response::json(profileOf(world, who, request.query["fields"]));
-    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // accepts posts about the player
+    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // accepts each post without storing it
     if (parts[1] == "picture") return Response::json(pictureOf(world, who));
     if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
     if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);

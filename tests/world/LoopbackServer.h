@@ -23,8 +23,8 @@ public:
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    // Forks the process after all connections are closed. If a thread held a mutex at this moment, the mutex would stay locked in
-    // the child process forever.
+    // Waits until all connections are closed, then forks the process. Otherwise a connection's thread could hold a mutex during
+    // the fork, and this mutex would stay locked in the child process forever.
     pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});

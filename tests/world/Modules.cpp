@@ -5,7 +5,7 @@
 namespace world {
 namespace {
 
-constexpr double moment = 50; // milliseconds until a module reports
+constexpr double moment = 50; // milliseconds until a module reports the result of a call
 
 Value referrer(const ModuleCall& call) {
     if (call.function == "getAneVersion") return "1.0";

@@ -13,19 +13,19 @@ struct ModuleCall {
     std::string function;
     Value arguments; // a list
 
-    // Some functions report their result later, by an event. This is the result that they must report: "ok" (the default),
-    // "cancel", "fail", or "silent" for no report at all. Tests set it in the module's `answers`, under the function's name.
+    // Returns the result that the called function must report: "ok" (the default), "cancel", "fail", or "silent" for no report at
+    // all. Tests set this result with `module.answers.set(function, result)`.
     std::string outcome() const { return module.answers[function].text("ok"); }
-    // Dispatches the event in a later frame. Does nothing if the outcome is "silent".
+    // Sends the event to the game after a short delay. Does nothing if `outcome()` is "silent".
     void report(const std::string& event, const Value& data = {}) const;
 };
 
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
-// Acts like a player in the simulated web view, which has just opened this address. Follows redirects. On a page with links,
-// chooses the link "ok". Tests can set another link in the view's `answers`, under the name of the page, such as "authorize":
-// "cancel", or "silent" to choose no link.
+// Called when the simulated web view has opened this address. Follows redirects. On a page with links, the function opens the
+// link "ok", as if the player had chosen this link. With `view.answers.set(page, "cancel")`, tests can choose the link "cancel"
+// instead, and with "silent" no link. `page` is the name of the page, such as "authorize".
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a

@@ -2,8 +2,8 @@
 
 #include "world/People.h"
 
-// The simulated save server. Tests can set the sales that the server reports in `world.state("stock")`. Its members are `coins`,
-// `coins_time`, `booster`, `settings` and `packs`, in the format that the game reads.
+// The simulated save server. The record `world.state("stock")` contains the sales that the server reports. Tests can set its
+// members `coins`, `coins_time`, `booster`, `settings` and `packs`, in the format that the game reads.
 //
 // The server can also refund gold. For a guest, set the amount with `world.state("refunds").set("guest", amount)`. For a player
 // who is logged in, set the member `refund` of the account.

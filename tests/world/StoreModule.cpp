@@ -4,8 +4,8 @@
 // Simulates the device's store. `world.state("orders")` contains a record for each paid order, with its `order_id`, `product_id`
 // and `receipt`. The member `finished` is true after the game has finished the order.
 //
-// If a test sets the result of a purchase to "silent", the player pays, but the store never tells the game. The same happens if
-// the game is killed during a payment.
+// If a test sets the result of a purchase to "silent", the player pays, but the store does not report the purchase. The same
+// happens if the game is killed during a payment. The game receives such an order when it asks the store for unfinished orders.
 namespace world {
 namespace {
 

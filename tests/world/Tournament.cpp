@@ -3,7 +3,7 @@
 #include <algorithm>
 
 // Simulates the tournament of the mini-game. A player who is logged in competes with friends, and a guest competes with invented
-// players. Tests can change the values that the function `config` returns: set them in `world.state("tournament")`.
+// players. Members of `world.state("tournament")` replace the values that the function `config` returns.
 namespace world {
 namespace {
 
@@ -28,9 +28,12 @@ Value config(World& world) {
     return all;
 }
 
-// Returns the account's data about the tournament: `stars`, `free_games` (the number of free games that are left today),
-// `next_games` and `round_ends` (the times when new free games and the next round begin), and `playing` (true while a game is
-// running).
+// Returns the account's data about the tournament. The record has these members:
+// - `stars`
+// - `free_games`: number of free games that are left today
+// - `next_games`: the time when the player gets new free games
+// - `round_ends`: the time when the current round of the tournament ends
+// - `playing`: true while the player plays the mini-game
 Value standing(Call& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
     Value his = call.account["miner"];

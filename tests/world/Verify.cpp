@@ -3,8 +3,8 @@
 // Simulates the server that checks the receipts of purchases. A receipt is valid if the simulated store has created it for the
 // same order.
 //
-// After the check, the game itself adds bought gold to the save. But a bought spin of the wheel of fortune is added to the
-// account by this server, because the server also chooses the prize.
+// If the player has bought a spin of the wheel of fortune, this server adds the spin to the player's account. If the player has
+// bought gold, the game itself adds the gold to the save.
 namespace world {
 namespace {
 

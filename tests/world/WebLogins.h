@@ -11,8 +11,8 @@ std::string issueToken(World& world, const std::string& network, const std::stri
 // Returns the profile of the person who owns the token. The value is absent if the token is invalid.
 Value ownerOf(World& world, const std::string& network, const std::string& token);
 
-// Returns a page with two links, whose HTML ids are "ok" and "cancel". `ok` and `cancel` are their addresses. If an address is
-// empty, the page does not contain the link.
+// Returns a page with two links, whose HTML ids are "ok" and "cancel". The parameters `ok` and `cancel` are the addresses of
+// these links. A link with an empty address is left out.
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel);
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);
@@ -20,7 +20,7 @@ Response loginPage(World& world, const std::string& network, const std::string& 
 Value idsOfFriends(World& world, const std::string& network, const Value& person, bool onlyPlaying);
 Value profilesOf(World& world, const std::string& network, const std::string& ids,
                  Value (*own)(const World&, const Value& person));
-// In the text `form`, {0} stands for the day, {1} for the month and {2} for the year.
+// Returns the person's birthday in the format `form`, in which {0} stands for the day, {1} for the month and {2} for the year.
 std::string birthdayOf(const Value& person, const char* form);
 Value errorRecord(int code, const char* message);
 

@@ -1,14 +1,15 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// Simulates the wheel of fortune. One spin per day is free. For more spins, the player pays gold, or money (`paid_spins` in the
-// account).
+// Simulates the wheel of fortune. One spin per day is free. For more spins, the player pays gold or real money. The account's
+// member `paid_spins` is the number of unused spins that were bought with real money.
 //
 // Tests can set these members of `world.state("wheel")`:
-// - `price`: the price of a spin in gold; 0 if the player cannot pay with gold
+// - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
-// - `action`: true if there is a special offer with better prizes. Instead of true, `action` can be a record with `min_level`
-//   (the lowest level of a player who gets the offer) and `fails` (how often the player must have lost the same level).
+// - `action`: true if the game may offer the super wheel, which has better prizes. Instead of true, a test can set a record with
+//   the members `min_level` (the lowest level at which players get the offer) and `fails` (the number of lost games in a row
+//   after which the game makes the offer).
 namespace world {
 namespace {
 
@@ -48,8 +49,9 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// Returns the index of the prize for the next spin. Unless a test has set the prize, it depends on the player and on the number
-// of the spin, so that a test gets the same prizes in every run. The player never wins more lives than the account can hold.
+// Returns the index of the prize for the next spin. If no test has set the prize, the function computes the index from the
+// player's id and the number of the spin, so that a test gets the same prizes in every run. The prize never contains more lives
+// than the account can hold.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
@@ -85,8 +87,8 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize. If the response to a free
-// spin was lost, the game repeats the request, but gets no prize, because the free spin is already used up.
+// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize. If the game repeats the
+// request for a free spin, because the response was lost, the player gets no second prize.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));

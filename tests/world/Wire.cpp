@@ -74,7 +74,7 @@ std::string Fields::signedText(std::initializer_list<std::string_view> except) c
     std::vector<std::string> pairs;
     for (const auto& [name, value] : all)
         if (std::ranges::find(except, name) == except.end()) pairs.push_back(name + "=" + value);
-    std::ranges::sort(pairs); // sorts by name, because no two fields have the same name
+    std::ranges::sort(pairs);
     return fmt::format("{}", fmt::join(pairs, ""));
 }
 

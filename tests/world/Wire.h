@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Encodes and decodes requests and responses. Hashes, Base64 and URL encoding come from other libraries than in the game, because
-// tests would not notice a bug that the game and the simulated servers share.
+// Encodes and decodes requests and responses. For hashes, Base64 and URL encoding, the simulated servers use other libraries than
+// the game. If both used the same code, tests would not notice a bug in that code.
 namespace world {
 
 using rt::Value;
@@ -28,7 +28,8 @@ struct Fields {
     bool has(std::string_view name) const;
     std::string operator[](std::string_view name) const; // empty if the field is missing
     std::string names() const;                           // returns the names of all fields, separated by spaces
-    // Returns the text that is signed: all fields except those in `except`, in the form "name=value", sorted, without separators.
+    // Returns the text from which the signature is computed. It contains all fields except those in `except`, in the form
+    // "name=value", in alphabetical order and without separators.
     std::string signedText(std::initializer_list<std::string_view> except) const;
 };
 
@@ -36,10 +37,10 @@ struct Request {
     std::string method, path, body;
     Fields query, form;
     std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
-    // For a command, `name` is the form's field `command`. For another request, `name` is the query's field `method`, or the last
-    // part of the path if there is no such field.
+    // The value of the form's field `command`. If there is no such field, the value of the query's field `method`. If this field
+    // is missing, too, the last part of the path.
     std::string name;
-    Value record; // for a command to the game server: its decoded data
+    Value record; // the decoded parameters of a command to the game server; absent for other requests
 
     static Request of(const std::string& bytes);
 };

@@ -52,16 +52,16 @@ public:
 
     explicit World(const Value& saved = {});
     ~World();
-    Value saved() const; // returns the whole state and the port, for the constructor of the next World
+    Value saved() const; // returns the servers' data and their port; pass this value to the constructor of the next World
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
     // Returns the game's server settings, with the addresses of the simulated servers. The game also loads these settings as its
-    // remote configuration. The record is no copy, so tests can change the settings.
+    // remote configuration. Changes to the returned record change the settings.
     Value servers();
     static std::int64_t now(); // seconds since 1970, by the device's clock
 
-    // Returns the data about one topic, such as "orders". The record is empty at first. It is no copy, so tests can change the
-    // data.
+    // Returns the simulated servers' data about one topic, such as "orders". For a new topic, creates an empty record. Changes to
+    // the returned record change the data.
     Value state(const std::string& concern);
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
 
@@ -74,19 +74,19 @@ public:
     void script(const std::string& name, const Response& response);
     void answer(const std::string& command, const std::string& json) { script(command, Response::toCommand(json)); }
 
-    // Returns all requests that these servers have received, even if the server has failed to respond. `peers` contains the names
-    // of the servers, separated by commas. If `peers` is empty, returns the requests to all servers. The game's regular checks of
-    // the internet connection are never included.
+    // Returns all requests since the last call of forgetRequests(), even if the game got no response. The game's regular checks
+    // of the internet connection are left out. To get only the requests to some servers, pass the names of these servers in
+    // `peers`, separated by commas.
     std::vector<Request> requests(const std::string& peers = {}) const;
-    // Returns the names of the same requests, separated by spaces.
+    // Returns the names of the requests that requests(peers) returns, separated by spaces.
     std::string heard(const std::string& peers = {}) const;
     // Returns the last request with this name, or an empty Request if there is none.
     Request last(const std::string& name) const;
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // handles one raw HTTP request and returns the raw response
-    // Creates a child process in which a test can run the game. The world stays in the parent process and serves the game from
-    // there.
+    // Creates a child process in which a test can run the game. The simulated servers stay in the parent process and respond to
+    // the game from there.
     pid_t fork() { return server_.fork(); }
 
 private:
