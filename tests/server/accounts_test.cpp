@@ -248,7 +248,7 @@ TEST_F(Accounts, GameUpdateUnlocksNextLevelForGuest) {
     EXPECT_EQ(mine(), "level 31 lives 5 gold 90 passed 30");
 }
 
-TEST_F(Accounts, FreeBoosterIsAlsoSavedOnServer) {
+TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     startLoggedIn({.level = 12});
     rt::Value save = Connection::load();
     save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));

@@ -124,7 +124,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 
 // The player logs in while the game server is down, sees a new account without progress, and does not play. When the server
 // responds again, the game must show the guest's progress.
-TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerReturns) {
+TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerIsBack) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
@@ -346,8 +346,7 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save of the older game version contains only a flag which says that the server does not know all progress. Newer versions
-// also store what the server knows.
+// Before the update, the game stored only that the server did not know all progress. Now it also stores what the server knows.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

@@ -93,7 +93,7 @@ TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterClockReset) {
         << "the amulet that was bought while the clock was wrong must expire after a week";
 }
 
-TEST_F(ExpiringItems, AmuletBoughtWithWrongClockStillExpires) {
+TEST_F(ExpiringItems, AmuletBoughtWhileClockIsWrongStillExpires) {
     const std::string amulet = std::to_string(ShopListItems::AMULET_OF_DESTRUCTION); // lasts a week
     for (const int ahead : {20, 400}) {
         SCOPED_TRACE(fmt::format("the amulet is bought while the clock is {} days ahead", ahead));

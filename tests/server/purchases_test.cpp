@@ -205,7 +205,8 @@ TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        for (const int left : {4, 4}) { // the first lost level costs a life; then the player gets the item
+        // The first lost level costs a life. Then the player gets the item, so the second lost level costs no life.
+        for (const int left : {4, 4}) {
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
             EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;

@@ -209,7 +209,7 @@ TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
     world.set({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
-    // If the first report has no response after five seconds, the game sends it again when the player taps the next booster.
+    // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
     Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
     driver.run(15);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
@@ -300,8 +300,7 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save of the older game version contains only a flag which says that the server does not know all progress. Newer versions
-// also store what the server knows.
+// Before the update, the game stored only that the server did not know all progress. Now it also stores what the server knows.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -371,7 +370,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level, which costs a life, and logs out before the server has responded. So the game does not know whether
 // the server has deducted the life. A few seconds later, a new life is due anyway.
-TEST_F(SaveSynchronization, WinReturnsLifeAfterLogout) {
+TEST_F(SaveSynchronization, PlayerRegainsLifeForWinAfterLogout) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
@@ -570,7 +569,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     answerOnce("addCoins", "error");
     Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds the gold to the save
     driver.run(3);
-    world::add(me()["user"], "coins", 15); // a reward of the same size on another device
+    world::add(me()["user"], "coins", 15); // the player gets the same reward on another device
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }

@@ -18,8 +18,7 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // Changes the number of lives in the guest's save, and returns the save. The next life began to refill `secondsAgo` seconds
-    // ago.
+    // Sets the number of lives in the guest's save and returns the save. The next life began to refill `secondsAgo` seconds ago.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);

@@ -24,8 +24,8 @@ Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
 // Called when the simulated web view has opened this address. Follows redirects. On a page with links, the function opens the
-// link "ok", as if the player had chosen this link. With `view.answers.set(page, "cancel")`, tests can choose the link "cancel"
-// instead, and with "silent" no link. `page` is the name of the page, such as "authorize".
+// link "ok", as if the player had chosen this link. If a test has called `view.answers.set(page, "cancel")`, the function opens
+// the link "cancel" instead, and with "silent" it opens no link. `page` is the name of the page, such as "authorize".
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a

@@ -8,8 +8,8 @@
 // - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
 // - `action`: true if the game may offer the super wheel, which has better prizes. Instead of true, a test can set a record with
-//   the members `min_level` (the lowest level at which players get the offer) and `fails` (the number of lost games in a row
-//   after which the game makes the offer).
+//   the members `min_level` (the lowest level at which players get the offer) and `fails` (how often in a row a player must have
+//   lost the same level to get the offer).
 namespace world {
 namespace {
 
