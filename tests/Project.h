@@ -4,8 +4,8 @@
 #include <string>
 #include <unistd.h>
 
-// The project's root folder, derived from the path of the running program, which is in build/bin/. The build does not pass this
-// path as a compiler option, because the compiler cache could then not be shared between two checkouts.
+// The project's root folder, derived from the path of the running program, which is in build/bin/. The build does not pass the
+// folder as a compiler option, because then two checkouts of the project could not share the compiler cache.
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 

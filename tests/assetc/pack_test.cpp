@@ -96,8 +96,8 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect place = bugs->find(std::to_string(i))->pixels();
-        // These functions enlarge the picture's area by the pixels around it that are also read when the game shows the texture
-        // at a quarter of its size.
+        // When the game shows the texture at a quarter of its size, it also reads some pixels around the picture. first() and
+        // end() return the range of pixels that are read.
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
         const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;
@@ -137,7 +137,7 @@ TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
     EXPECT_EQ(versions("AND_SD"), before);
 
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
-    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // this file may be missing if a build was interrupted
+    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // simulate an interrupted build, which can leave this file missing
     pack();
     auto after = versions("AND_SD");
     EXPECT_NE(after[""], before.at(""));

@@ -9,8 +9,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Measures how fast the game can simulate its levels: a simulated player plays each level once. To measure how difficult the
-// levels are, run `./bench levels`.
+// Measures how fast the game runs while a simulated player plays each level once and nothing is drawn. To measure how difficult
+// the levels are, run `./bench levels` instead.
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;

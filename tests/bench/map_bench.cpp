@@ -34,7 +34,7 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     int placed = 0;
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;
     Map::getInstance().initAvatars();
-    swipeAcross(false); // before the measurement, load the friends' photos, because they stay in memory
+    swipeAcross(false); // load the friends' photos before the measurement, because they stay in memory
     game.driver.run(5);
     const double before = megabytesInUse();
 

@@ -16,7 +16,7 @@ namespace {
 constexpr int width = 1080, height = 1920;
 constexpr double startSeconds = 10;
 
-// `level` is a level's number or the name of a fixture.
+// `level` is the number of a level, or the name of a file in tests/fixtures/levels.
 rt::Value recordOf(const std::string& level) {
     return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
 }
@@ -57,7 +57,7 @@ void levelFrame(benchmark::State& state, const std::string& level) {
     for (auto _ : state) {
         rt::app().step(true);
         state.PauseTiming();
-        glFinish(); // otherwise unfinished frames would accumulate in the graphics driver and slow down this thread
+        glFinish(); // wait until the frame is drawn; otherwise, unfinished frames would slow down this thread
         state.ResumeTiming();
         mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
     }

@@ -21,7 +21,7 @@ constexpr int changes = 50;
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
-// Opens the map and a level in turn, and every tenth time the main menu. The last screen is also the main menu. Draws each screen
+// Opens the map and a level alternately. Every tenth screen, including the last one, is the main menu instead. Draws each screen
 // a few seconds after it has opened.
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < changes; ++i) {
@@ -50,7 +50,7 @@ void memoryAfterFiftyScreens(benchmark::State& state) {
         driver.start();
         if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
-        changeScreens(driver); // before the measurement, load everything that stays in memory
+        changeScreens(driver); // load everything that stays in memory before the measurement
         const double before = megabytesInUse();
         for (auto _ : state) changeScreens(driver);
         state.counters["usedMB"] = before;

@@ -46,7 +46,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
             for (const gallery::Window& window : group) {
                 for (int opened = 0; opened < times; ++opened) {
                     const FrameTimes frames = open(window);
-                    const bool came = !Dialog::createdDialogs().empty(); // false for some windows if they are opened again
+                    const bool came = !Dialog::createdDialogs().empty(); // some windows do not open a second time
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
                     if (!came && opened == 0)
                         state.SkipWithError(fmt::format("the window {} has not opened", window.name).c_str());

@@ -49,7 +49,7 @@ void beginAnew(world::World& outside) {
     outside.state("wheel").set("action", Value::record({{"min_level", player.level}}));
 }
 
-// Simulates the friends' answers: if the player has asked a friend for a life, the friend sends a life.
+// Simulates how friends answer the player's requests. A friend whom the player has asked for a life sends a life.
 void letFriendsAnswer(world::World& outside) {
     const auto locked = outside.lock();
     Value sent = world::account(outside, player.network, player.id)["mail_out"];

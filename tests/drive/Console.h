@@ -8,8 +8,8 @@
 
 namespace drive {
 
-// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid. Functions
-// with a parameter `otherwise` return this value if there are no more arguments.
+// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid. If
+// there are no more arguments, functions with a parameter `otherwise` return the value of this parameter.
 class Words {
 public:
     explicit Words(std::vector<std::string> words) : words_(std::move(words)) {}
@@ -24,11 +24,11 @@ public:
         return left() ? whole(least, most) : otherwise;
     }
     rt::Point point(const Driver& driver); // reads a position: two numbers, or the path of an object that the player can touch
-    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything, so that an
-    // invalid command has no effect.
+    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything, so that a
+    // command with too many arguments has no effect. last() returns `read`, which is the value of the last argument.
     void end() const;
     template <class T>
-    T last(T read) const { // returns `read`, the value of the last argument
+    T last(T read) const {
         end();
         return read;
     }

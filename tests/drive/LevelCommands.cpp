@@ -17,8 +17,8 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-// The field may stay locked for this many seconds. If a level has only a few kinds of pieces, falling pieces keep forming new
-// matches for a long time.
+// The field may stay locked for this many seconds after a move. In a level with only a few kinds of pieces, falling pieces can
+// keep forming new matches for a long time.
 constexpr double longestCascade = 180;
 
 // The level that startLevel() has started without the rest of the game; null: there is no such level. The pointer is never
@@ -96,7 +96,7 @@ std::string playLevel(Driver& driver, Words& words) {
     int left = int(words.last(words.whole(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw Refusal("the field has no possible move");
-    return player().status(); // throws a Refusal if the game has closed the level after its end
+    return player().status(); // player() throws a Refusal if the game has already closed the level
 }
 
 std::string showStatus(Driver&, Words&) { return player().status(); }

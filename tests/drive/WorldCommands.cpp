@@ -69,8 +69,9 @@ std::string setCondition(const std::string& name, Words& words) {
     return {};
 }
 
-// Returns data of the simulated servers: the value with the given path, such as "accounts/fbm/100000/user/life", or all data if
-// there is no path. If a second argument follows, replaces the value by this argument.
+// The first argument is a path in the data of the simulated servers, such as "accounts/fbm/100000/user/life". Returns the value
+// at this path, or all data if there is no argument. If there is a second argument, replaces the value at the path by this
+// argument.
 std::string worldState(Words& words) {
     const auto locked = theWorld().lock();
     const std::vector<std::string> path = world::split(words.text(""), '/');
@@ -133,11 +134,11 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// The parts of a module that the command `module` can show or change. All modules have these parts, except for `answers`.
+// What the command `module` can show or change in a simulated module of the device, such as the store.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module
-    Value answers;     // the results of the module's functions; absent for push notifications and local notifications
+    Value answers;     // results that the module's functions return; absent for push and local notifications
     std::string calls; // a list of the calls that the game has made
 };
 

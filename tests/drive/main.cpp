@@ -12,7 +12,8 @@
 
 namespace {
 
-// The test driver sets this environment variable before it restarts itself, if one of the commands so far has failed.
+// If a command has failed, the test driver sets this environment variable before it restarts itself, so that it can still report
+// the failure with its exit code.
 constexpr const char* failed = "DRIVE_FAILED";
 
 // Reads a line from standard input, byte by byte. A buffer would also contain the commands after "quit" or "kill", and these
@@ -34,8 +35,8 @@ bool asksToBeginAnew(const std::string& line) {
     return word == "quit" || word == "kill";
 }
 
-// Restarts the test driver in the same process, so that the next game begins without the global state of the previous game. No
-// destructors run, so a killed game cannot save anything.
+// Restarts the test driver in the same process, so that the next game begins without the global state of the previous game. Runs
+// no destructors, so that a killed game cannot save anything.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;

@@ -42,8 +42,8 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
-// Data that a real server sends only rarely, and the simulated servers never send by themselves. bringNews() chooses one of these
-// records, and tellRarity() adds the record to the response to one of the game's next commands.
+// Data that real servers send only rarely. The simulated servers send such data only if bringNews() has chosen one of these
+// records. tellRarity() then adds the record to one of the next responses.
 constexpr const char* rarities[] = {
     R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
     R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",
@@ -80,7 +80,8 @@ Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memo
     driver.devices.facts->languageCode = anyOf(lot, hollyfen::LangManager::ALL);
     const rt::devices::Screen screen = anyOf(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
-    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None; // drawing takes most of the time
+    // Draw only one of five games, because drawing takes most of the time.
+    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None;
     driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
     driver.options.storage = folder + "/device";
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };

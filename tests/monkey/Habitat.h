@@ -18,7 +18,7 @@ public:
     // Each of these functions makes a random change. They return a description of the change for the diary.
     std::string turnScreen(rt::Random& chance);
     std::string spoilWorld(rt::Random& chance);  // makes servers fail or respond late until mendWorld() is called
-    std::string bringNews(rt::Random& chance);   // changes the servers' data; for example, a friend sends the player a life
+    std::string bringNews(rt::Random& chance);   // simulates an event, for example that a friend sends the player a life
     std::string refuse(rt::Random& chance);      // makes the game server refuse one command for the rest of this run
     std::string changeMinds(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void mendWorld();
@@ -34,8 +34,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. If the server's account has at least as many lives, this
-    // device knows about all losses.
+    // Must be called with the number of lives in this device's save. If the player's account at the game server has at least as
+    // many lives, hasLostLivesElsewhere() returns false from then on.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

@@ -41,8 +41,8 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
 // The number of an amulet is the time when the amulet expires.
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // If the game does not know the player's account yet, the save contains the gold, lives and free boosters of a new player.
-    // The player does not own these.
+    // If the game does not know the player's account yet, the save contains the gold, lives and free boosters of a new player. Do
+    // not count them, because they disappear when the game server sends the account.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -77,8 +77,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // Compare `last_` with the time of the previous call, and not with `now`. The monkey may have waited for a long time between
-    // the two calls, and the loss may have happened at the beginning of this time.
+    // Compare `last_` with the time of the previous call, and not with `now`. Much time may have passed since the previous call,
+    // and the player may have lost something at the beginning of this time.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -172,8 +172,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If server responses are pending at the end of this run, the game may only save the cost of these requests in the next run. The
-// ledger therefore forgets everything that the player may have spent.
+// If responses from the servers are pending at the end of this run, the game possibly does not save what the player has spent
+// until the next run. So the ledger forgets how much the player owned of everything that can be spent now.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -16,8 +16,9 @@ public:
     void keep();            // must be called at the end of a run; saves in `memory` what the next run needs
 
 private:
-    // A valid reason for a loss. For example, the player may lose gold while the shop is open. The reason remains valid for a few
-    // seconds after the shop has closed, because the game saves payments and used items with a delay.
+    // A valid reason for a loss. For example, the player may lose gold while a window is open in which a tap can spend gold. The
+    // reason remains valid for a few seconds after the window has closed, because the game saves payments and used items with a
+    // delay.
     class Occasion {
     public:
         void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at the moment

@@ -37,7 +37,7 @@ private:
     void live();
     void doSomething();
     void noteWindows();
-    void tell(const std::string& deed); // writes a line to diary.txt; call it before the deed, because the game may crash
+    void tell(const std::string& deed); // writes a line to diary.txt; must be called before the action, which may crash the game
     void pass(double seconds);
     void drag(rt::Point from, rt::Point to, int frames);
     rt::Point anywhere();

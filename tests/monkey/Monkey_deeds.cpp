@@ -24,8 +24,8 @@ using namespace hollyfen;
 constexpr int framesOfTap = 3, side = 8;
 constexpr double absences[] = {0.1, 3, 40, 400, 2000, 9000, 86'400}; // seconds
 
-// Removes the digits from the name of a button, so that the monkey does not consider the buttons of different levels or friends
-// as different things to try out.
+// Removes the digits from the name of a button. The monkey prefers buttons that it has rarely pressed, and should not treat the
+// button of each level or friend as a new one.
 std::string withoutNumbers(std::string name) {
     std::erase_if(name, [](char each) { return each >= '0' && each <= '9'; });
     return name;
@@ -115,7 +115,7 @@ bool Monkey::press() {
     return true;
 }
 
-// Checks that the map still reacts to touches: taps a level or the button of the shop until a window opens.
+// Checks that the map still reacts to touches. For this, the monkey taps a level or the button of the shop until a window opens.
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;

@@ -12,8 +12,8 @@ struct Window {
     bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// Open the windows of the first three groups on the map, and the windows of inTheMiniGame() while the mini-game is running. Log
-// the player in first. For the windows of aroundALevel(), this is only necessary if `needsFriends` is true.
+// Each function returns a group of windows. Before you open a window, log the player in and open the map, or start the mini-game
+// for the windows of inTheMiniGame(). The windows of aroundALevel() need a logged-in player only if `needsFriends` is true.
 std::span<const Window> aroundALevel(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests

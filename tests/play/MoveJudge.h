@@ -10,8 +10,8 @@ namespace hollyfen {
 // of matched bombs. It ignores matches that may form when pieces fall later.
 class MoveJudge {
 public:
-    // If a move is worth at least this much, it stops a cherry bomb or bug that will soon end the level. The simulated player
-    // never overlooks such a move.
+    // A move is worth at least this much if it removes a cherry bomb or bug that would soon end the level. The simulated player
+    // never overlooks a move with such a high worth.
     static constexpr double URGENT = 20;
 
     MoveJudge(const BubbleField& field, const LevelPlayer::Move& move);
@@ -34,7 +34,7 @@ private:
     int wayOut(BubblePosition at) const;
 
     const BubbleField& field_;
-    CellGrid swapped_; // the cells after the move; use them only for the pieces, and `field_` for grounds and obstacles
+    CellGrid swapped_; // the cells after the move; only their pieces are valid, so use `field_` for grounds and obstacles
     Places matched_, taken_, knocked_;
     double worth_ = 0;
 };

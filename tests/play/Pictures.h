@@ -29,8 +29,8 @@ inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
 inline const std::string emptyMap = "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
                                     "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n";
 
-// Both functions return the picture with some of its codes replaced, starting at (column, row). with() replaces codes in this
-// row, to the right. withColumn() replaces codes in this column, downwards.
+// These functions replace some codes in a text such as `quietField`, and return the new text. with() replaces the code at
+// (column, row) and the codes to the right. withColumn() replaces the code at (column, row) and the codes below.
 std::string with(std::string picture, int column, int row, const std::string& codes);
 std::string withColumn(std::string picture, int column, int row, const std::string& codes);
 

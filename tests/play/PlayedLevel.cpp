@@ -227,7 +227,8 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 }
 
 PlayedLevel::~PlayedLevel() {
-    // Close the windows that offer the player to continue a lost level, because they would block the windows of the next level.
+    // Close the windows in which the player can buy another chance after a lost level, because they would block the windows of
+    // the next level.
     for (Dialog* const offer :
          std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existing(), BossLevelFailedLastChanceDialog::existing(),
                                         NoMoreCombinationsBossDialog::existing()})

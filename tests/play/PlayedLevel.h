@@ -44,7 +44,7 @@ public:
     bool makeRandomMove() const; // like makeGoodMove(), but makes a random move
     void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown
 
-    // These functions return 8 lines of 8 codes, one code for each cell of the field.
+    // The next three functions return 8 lines of 8 codes, one code for each cell of the field.
     std::string picture() const;       // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
     std::string cellPicture() const;   // the codes of the obstacles (see OverlayCode)
     std::string groundPicture() const; // the codes of the grounds (see GroundCode)

@@ -9,7 +9,7 @@ namespace hollyfen {
 struct WholeGame {
     static constexpr double THINKING_SECONDS = 2; // how long the player thinks before each move, if the level has a time limit
 
-    enum class Player { Simple, Random };
+    enum class Player { Simple, Random }; // Simple makes good moves, Random makes random moves
     struct Rules {
         Player player = Player::Simple;
         bool stopsWhenMet = false; // true: stop as soon as all targets are met, for callers that do not need the final score

@@ -88,7 +88,7 @@ TEST_F(Soundc, OnlyChangedSoundsAreRebuilt) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(Soundc, FinishedSoundIsUsedUntilItsTextChanges) {
+TEST_F(Soundc, PrebuiltMp3IsUsedUntilTheTextChanges) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);

@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Removes all settings except the addresses of servers, which are non-empty texts. Secrets, whose names end in "key" or "secret",
-// must not be published, because anybody can read the published file. Empty addresses and switches must not be published either,
-// because they would override the settings that a player has chosen with the option --servers.
+// Removes all settings that must not be published, so that only the addresses of servers remain. Anybody can read the published
+// file, so the function removes secrets: their names end in "key" or "secret". The function also removes empty texts, numbers and
+// booleans, because they would override the settings that a player has chosen with the option --servers.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

@@ -13,8 +13,8 @@ class AssetHost {
 public:
     AssetHost(fs::path folder, Marks marks) : folder_(std::move(folder)), marks_(std::move(marks)) {}
 
-    // Writes the archives for one kind of device, such as "AND_HD". `archives` contains the files of each archive, by the name of
-    // the archive. The key of a file is its path inside the archive.
+    // Writes the archives for one kind of device, such as "AND_HD". `archives[name][path]` is the file that is stored as `path`
+    // in the archive `name`.
     void publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const;
     void configure(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
 

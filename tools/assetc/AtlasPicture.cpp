@@ -9,9 +9,9 @@ namespace assetc {
 
 namespace {
 
-// Each region gets a margin that repeats the region's edge pixels, because texture smoothing also reads the pixels around a
-// region. With its margin, each region is a multiple of `square` pixels wide and high. So no pixel of the half-size and
-// quarter-size mipmaps mixes the colours of two regions.
+// Each region is surrounded by copies of its edge pixels, `margin` pixels wide, because texture smoothing also reads the pixels
+// around a region. The width and the height, including the margins, are rounded up to a multiple of `square`. Otherwise, a pixel
+// of a smaller mipmap could mix the colours of two regions.
 constexpr int margin = 2, square = 4;
 
 } // namespace

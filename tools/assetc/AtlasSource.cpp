@@ -15,7 +15,7 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    // Each pair contains the beginning of region names, and the density of all regions whose names begin like that.
+    // Each pair contains a prefix, and the density of all regions whose names begin with this prefix.
     std::vector<std::pair<std::string, double>> densities;
     std::set<std::string> skipped;
 

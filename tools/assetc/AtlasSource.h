@@ -13,15 +13,15 @@ namespace assetc {
 // A folder in art/atlases. All pictures in the folder become regions of one texture.
 class AtlasSource {
 public:
-    // `fonts` are the bitmap fonts whose letters belong to this atlas. `missing` is a drawing that the atlas contains if it has
-    // no pictures of its own yet.
+    // `fonts` are the bitmap fonts whose letters belong to this atlas. `missing` is the path of a drawing. The atlas contains
+    // this drawing while there are no other pictures for the atlas.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
     std::size_t count() const { return regions_.size() + fonts_.size(); } // number of regions
 
     struct Made {
         std::string texture, descriptor;
-        double shrunk = 1; // scale to which all pictures were reduced to fit on the texture; 1: not reduced
+        double shrunk = 1; // factor by which the drawings were scaled down to fit on the texture; 1: not scaled down
     };
     Made draw(double scale) const; // `scale`: pixels per game unit
 

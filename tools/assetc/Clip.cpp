@@ -20,8 +20,8 @@ struct Key {
     std::string ease;
 };
 
-// Returns how far the values have moved from one key to the next: 0 at the first key, 1 at the second. `time` is the elapsed
-// fraction of the time between the two keys. Returns none if `ease` is not the name of an easing.
+// Returns the progress of the animation between two keyframes: 0 at the first keyframe, 1 at the second. `time` is the elapsed
+// fraction of the time between the keyframes. Returns none if `ease` is not the name of an easing function.
 std::optional<double> shareOfWay(const std::string& ease, double time) {
     struct Named {
         std::string_view name;
@@ -39,7 +39,7 @@ std::optional<double> shareOfWay(const std::string& ease, double time) {
 std::vector<Key> readKeys(const rt::Value& group) {
     std::vector<Key> keys;
     for (const rt::Value& item : group["keys"].items()) {
-        Key key = keys.empty() ? Key() : keys.back(); // a value that this key does not set stays as in the previous key
+        Key key = keys.empty() ? Key() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
         const auto read = [&](const char* name, Part part) {
             key.values[part] = item[std::string_view(name)].number(key.values[part]);
         };

@@ -13,7 +13,7 @@ class Drawing;
 class Clip {
 public:
     struct Pose {
-        std::string transform; // insert this text before the value of the group's own attribute `transform`
+        std::string transform; // must be inserted before the text in the group's attribute `transform`
         double opacity = 1;
     };
 

@@ -17,7 +17,8 @@ namespace {
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
 constexpr int widest = 520, widestLayout = 280;
-// `onField` is the scale that the pieces have on the field of a level. `small` is a size in pixels.
+// Each drawing is also shown at two smaller sizes: at the scale `onField`, which the pieces have in a level, and with its longest
+// side reduced to `small` pixels.
 constexpr double onField = 0.5, small = 40;
 constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
 
@@ -41,8 +42,8 @@ void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     rt::TextFormat format{"Manrope", 13, chalk};
     format.weight = 600;
     format.wrap = false;
-    // Draw the text into an empty bitmap first. Drawn directly into the sheet, it would be hidden, because Lettering draws below
-    // the existing pixels.
+    // Draw the text into an empty bitmap, and then draw this bitmap into the sheet. Lettering draws behind the existing pixels,
+    // so the sheet's background would hide the text.
     rt::Bitmap line(sheetWidth, titleHeight);
     rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
@@ -77,8 +78,8 @@ Entry layoutEntry(const fs::path& file) {
         const double scale = std::min(1.0, widestLayout / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
         const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
-        // Draw a light rectangle for each placeholder. The game replaces the placeholders with important objects, often with the
-        // background panel.
+        // Draw each placeholder as a light rectangle. In the game, another object appears in this place, often the background of
+        // a window.
         for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
                 picture.fillRect(place.bounds({child.x, child.y, child.width, child.height}), chalk, 0.3);

@@ -7,9 +7,9 @@
 namespace assetc {
 
 // Draws overview pictures of all drawings and layouts in a folder, so that a person can check them.
-// - A drawing is shown in three sizes. If it is longer than 520 pixels, it is shown only once, scaled down.
+// - A drawing is shown in three sizes. If one of its sides is longer than 520 pixels, it is shown only once, scaled down.
 // - An animated drawing is shown as a row of all its frames.
-// - A layout is shown once for each of its frames, together with all drawings that it links.
+// - A layout is shown once for each of its frames, together with all drawings that it includes.
 // When an overview picture is 4000 pixels high, the function starts the next picture.
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
 

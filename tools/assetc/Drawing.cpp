@@ -36,8 +36,8 @@ std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
 template <class T>
 using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
-// Finds the first element that is nested too deeply. Such a drawing is rejected, because functions that call themselves for each
-// nested element would overflow the stack. Real drawings are far below the limit.
+// Finds the first element that is nested too deeply. A drawing with such an element is rejected, because recursive functions
+// would overflow the stack. Real drawings are far below the limit.
 struct Depth : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;

@@ -14,7 +14,8 @@ namespace assetc {
 
 namespace {
 
-// Height of a line above its baseline and in total, as fractions of the font size. These values are the same for all texts.
+// Distance from the top of a line to its baseline, and height of the whole line, as fractions of the font size. All texts in the
+// game use these values.
 constexpr double lineAbove = 0.95, line = 1.2;
 constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 

@@ -13,8 +13,8 @@ namespace assetc {
 
 namespace fs = std::filesystem;
 
-// An error in a source file of the art that a person must correct. The message names the file and, if possible, the line. A Fault
-// can also report several errors: then each error has its own line in the message.
+// An error that the user must correct, usually a mistake in a drawing. The message names the file and, if possible, the line. If
+// a Fault reports several errors, each error has its own line in the message.
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };

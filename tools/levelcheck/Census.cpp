@@ -60,7 +60,7 @@ private:
     }
     void note(const std::string& group, const auto& table, const std::set<int>& codes) {
         for (const auto& row : table)
-            if (row.code != 0) note(group + row.name, codes.contains(row.code)); // skip 0, which means "nothing" in every map
+            if (row.code != 0) note(group + row.name, codes.contains(row.code)); // 0 means "nothing" in all tables
     }
 
     int number_ = 0;

@@ -7,8 +7,8 @@
 
 namespace levelcheck {
 
-// A kind of piece, obstacle, target or other thing that levels can contain. Things that differ only in their colour or in their
-// stage belong to the same kind.
+// A kind of piece, obstacle, target or other thing that levels can contain. For example, boxes of all colours are one kind, and
+// so are damaged and undamaged clouds.
 struct Kind {
     static constexpr std::size_t LEAST_LEVELS = 3; // each kind should occur in at least this number of levels
 

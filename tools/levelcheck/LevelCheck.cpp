@@ -49,8 +49,8 @@ constexpr std::size_t mostTargets = 4; // the panel that shows the targets has n
 // Highest allowed probability that three new pieces are the same vegetable. With four equally frequent vegetables, this
 // probability is 1/16. With three vegetables, it is 1/9. Then new pieces match so often that chain reactions last for minutes.
 constexpr double mostChanceOfLine = 0.08;
-// The highest number of pieces of one target that a player can collect, on average per move and per second. Both numbers are
-// generous estimates: the levels of the game require at most 4.8 pieces per move and 1.2 pieces per second.
+// The highest average number of pieces of one target that a player can collect per move and per second. Both numbers are generous
+// estimates: no level of the game requires more than 4.8 pieces per move or 1.2 pieces per second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -59,7 +59,7 @@ int vegetableOf(int code) {
 }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
 
-// Returns true if the cauldron can brew a potion: it has charges and needs one of the three valid pairs of vegetables.
+// Returns true if the cauldron can brew at least one potion and needs one of the three valid pairs of vegetables for it.
 bool isRecipe(const LevelData::Storage& cauldron) {
     const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
     return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
@@ -67,8 +67,8 @@ bool isRecipe(const LevelData::Storage& cauldron) {
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
-// Returns a text that contains the shape of the field and the kinds of the targets. Two levels with the same text are too
-// similar, even if they differ in the numbers of their targets or in the kinds of their ground.
+// Returns a text that describes the shape of the field and the kinds of the targets. Two levels with the same text are too
+// similar, even if the player must collect different numbers of pieces or if the ground of the cells differs.
 std::string outlineAndTargets(const rt::Value& record) {
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
@@ -111,7 +111,7 @@ private:
         return count;
     }
     template <class Test>
-    bool grows(Test test) const { // returns true if new pieces for which test(code) is true fall into the field
+    bool grows(Test test) const { // returns true if `test` accepts the code of any new piece that can fall into the field
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);
@@ -273,8 +273,9 @@ private:
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
-    // Reports storages, snails and spiders that have no entry in the level record. Without an entry, a basket or pizza counts as
-    // full from the start, a cauldron never brews a potion, a snail has no hit points, and a spider never throws a web.
+    // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. Without an entry, a
+    // basket or pizza counts as full from the start, a cauldron never brews a potion, a snail has no hit points, and a spider
+    // never throws a web.
     void checkDescriptions() const {
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {

@@ -50,8 +50,8 @@ bool Reach::enters(int row, int column) const {
     return true;
 }
 
-// Returns true if pieces may slide into this cell from a neighbouring column. Pieces do this below missing cells and below
-// permanent obstacles. If the level has entries for pieces, the function returns true for every cell.
+// Returns true if pieces may slide diagonally into this cell from a neighbouring column. This happens below missing cells and
+// below permanent obstacles. If new pieces enter the field only through some cells, pieces may slide into every cell.
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
@@ -92,8 +92,8 @@ bool Reach::inLine(int row, int column) const {
     return false;
 }
 
-// Finds out which overlays the player can remove. An overlay can be removed if a line of three is possible in a neighbouring
-// cell. The loop repeats, because each removed overlay can make more lines possible.
+// Finds out which overlays, such as clouds, the player can remove. An overlay can be removed if a line of three pieces is
+// possible in a neighbouring cell. The loop repeats, because each removed overlay can make more lines possible.
 void Reach::clear() {
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)

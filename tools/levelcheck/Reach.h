@@ -25,9 +25,9 @@ public:
     bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field through this cell
     bool leadsOut(int row, int column) const;             // true if an ingredient can get from this cell to an exit
 
-    // Returns how many objects of the CellTarget `target` the player can clear. Glass can be cleared if a line of three is
-    // possible on its cell, and most overlays if a line is possible in a neighbouring cell. If a frog or spider keeps creating
-    // new objects of this target, returns `unlimited`.
+    // Returns how many objects that count for `target` (see CellTarget) the player can remove. The player can remove glass if a
+    // line of three pieces is possible on its cell, and most overlays if a line is possible in a neighbouring cell. If a frog or
+    // spider keeps creating such objects, returns `unlimited`.
     int clearable(int target) const;
 
 private:

@@ -23,7 +23,7 @@ using namespace hollyfen;
 namespace {
 
 constexpr int margin = 16, heading = 92, iconSize = 44;
-constexpr std::size_t fewLevels = 30; // up to this number of levels, each level is drawn larger
+constexpr std::size_t fewLevels = 30; // if there are at most this many levels, each level is drawn larger
 constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
 
 void startGame() {

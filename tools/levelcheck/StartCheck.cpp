@@ -17,8 +17,7 @@ using namespace hollyfen;
 
 namespace {
 
-// The check waits at most `longestTurn` seconds of game time for the end of a turn. For each of these seconds, the check advances
-// the game in `stepsPerSecond` steps.
+// A turn may take at most `longestTurn` seconds of game time. The check advances the game in `stepsPerSecond` steps per second.
 constexpr int stepsPerSecond = 5, longestTurn = 20;
 // Falling pieces can make the swap in a later step of a lesson impossible. The check accepts this in one of 20 games.
 constexpr int seedsForASpoiledStep = 20;
@@ -61,14 +60,14 @@ bool asksForMove(const LevelData& level, std::size_t step) {
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
             if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
-            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player pours the cauldron's potion
+            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player must pour a potion instead
             ++movable;
         }
     return movable > 1;
 }
 
-// Plays the lesson of the level. Returns the number of the first step, counted from 1, in which no allowed swap makes a match.
-// Returns 0 if there is no such step.
+// Plays the lesson of the level. Returns the number of the first step, counted from 1, in which the player cannot make an allowed
+// match. Returns 0 if the player can complete the lesson.
 std::size_t stepThatSticks(BubbleMain& level) {
     BubbleField& field = *level.field();
     level.init();

@@ -19,8 +19,8 @@ namespace fs = std::filesystem;
 namespace {
 
 // Returns a hash of the text that describes the sound. The build stores this hash in the MP3 file, to find out later whether the
-// text has changed. If you change how this program plays the texts, change the initial value of `mark`, so that the next build
-// creates all sounds again.
+// text has changed. If you change how this program converts texts to sounds, change the initial value of `mark`, so that the
+// next build creates all sounds again.
 std::uint64_t markFor(const Sound& sound) {
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;

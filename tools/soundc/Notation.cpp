@@ -107,8 +107,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings of a line, such as "volume=-9". take() reads a setting and removes it from the list. Call end() after the last
-// take(): it throws a Fault if the line contains a setting that nobody has read.
+// The settings of a line, such as "volume=-9". take() reads a setting and removes it from the list. After the last take(),
+// call end(), which throws a Fault if the list still contains a setting.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -458,8 +458,8 @@ private:
         return low + above;
     }
 
-    // Returns the keys of a word that stands for notes of the current chord, or none for any other word. The words 1, 2, 3 and so
-    // on are the notes of the chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth.
+    // Returns the MIDI keys of a word that stands for notes of the current chord, or none for any other word. The words 1, 2, 3
+    // and so on are the notes of the chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth.
     std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};

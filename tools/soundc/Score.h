@@ -4,16 +4,16 @@
 #include <string>
 #include <vector>
 
-// The settings of an instrument. The texts in art/sound use the same names, except that `program` is called "gm" there. All times
-// are in milliseconds, and all volumes are in decibels.
+// The settings of an instrument. The texts in art/sound use the same names, except that they call `program` "gm". Times are in
+// milliseconds unless stated otherwise. `volume` is in decibels.
 struct Instrument {
-    double bank = 0, program = -1;  // numbers of a bank in the soundfont and of a recorded instrument in this bank
+    double bank = 0, program = -1;  // `program` is the number of a recorded instrument in this bank of the soundfont
     double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"
     std::string wave;               // "sine", "triangle" or "noise" for a computed sound, empty for a recorded instrument
     double volume = 0, pan = 0;     // `pan` is the direction of the sound: -1 is left, 0 is the middle, 1 is right
     double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
     double touch = 88;              // how hard the notes are struck, from 1 to 127
-    double ring = 0;                // shortest time that a note sounds
+    double ring = 0;                // shortest time that a note sounds, in seconds
     double hold = 0.92;             // a note ends after this fraction of its length
     double strum = 0;               // delay between the notes of a chord
     double loose = 0;               // notes start up to this time too early or too late, at random
@@ -21,9 +21,9 @@ struct Instrument {
     double up = 0;                  // number of semitones by which all notes are raised
     double from = 48;               // the lowest key that the words 1, 2, 3, x, R and V can play
     double at = 0;                  // delay of all notes
-    double attack = 2;              // time until a note reaches its full volume; only for waves
-    double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only for waves
-    double focus = 1.5;             // a higher value makes the pitch of the noise clearer; only for noise
+    double attack = 2;              // time until a note reaches its full volume; only if `wave` is set
+    double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only if `wave` is set
+    double focus = 1.5;             // a higher value makes the pitch clearer; only if `wave` is "noise"
 
     bool operator==(const Instrument&) const = default;
 };
@@ -43,7 +43,7 @@ struct Voice {
 struct Sound {
     std::string name;
     bool loop = false;
-    double loudness = -18; // LUFS, measured like the result of the function loudness() in Master.h
+    double loudness = -18; // in LUFS, see loudness() in Master.h
     double treble = 0;     // number of decibels that are added to frequencies above 3 kHz
     double cut = 0;        // milliseconds after which the sound has faded out; 0: the sound ends when its echo has faded
     double length = 0;     // seconds from the first beat to the end of the last bar, without the echo

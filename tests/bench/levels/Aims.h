@@ -5,10 +5,11 @@
 
 namespace levelbench {
 
-// How difficult a level should be. Each line of aims.txt describes one level.
+// How difficult a level should be. Each line of aims.txt describes one level. data/levels/README.md describes the simulated
+// player that is called "simple player".
 struct Aim {
     std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
-    int wins = 70;                 // percentage of games that the simple player should win
+    int wins = 70;                 // percentage of games that the simulated player should win with good moves
 
     // The lowest and highest percentage of won games that are acceptable for this kind of level.
     int least() const { return kind == "lesson" ? 90 : kind == "ordinary" ? 55 : 30; }

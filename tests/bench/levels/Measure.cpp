@@ -15,13 +15,14 @@ using namespace hollyfen;
 
 namespace {
 
-// A suggested limit is at most `mostMoves` moves or `mostSeconds` seconds. A number of seconds is a multiple of `secondsStep`.
+// The option --tune suggests at most `mostMoves` moves or `mostSeconds` seconds for a level. A suggested number of seconds is a
+// multiple of `secondsStep`.
 constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5;
 constexpr int fullScore = 100; // the score of a player who collects exactly the required number of items
-// The shares of the won games that should give only one star, and that should give three stars.
+// The fraction of the won games that should give only one star, and the fraction that should give three stars.
 constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;
-// From level 11 on, the simple player must win clearly more often than a player who makes random moves. The difference between
-// their percentages of won games must be at least `leastGainOfAiming`.
+// From level 11 on, good moves must win clearly more games than random moves. The difference between the two percentages of won
+// games must be at least `leastGainOfAiming`.
 constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
@@ -32,9 +33,9 @@ int quantile(std::vector<int> values, double share) {
     return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
 }
 
-// Finds the number of moves or seconds with which the simple player wins the intended percentage of games. The simple player does
-// not care how many moves are left. So it is enough to play each game once with a high limit: the result shows which lower limits
-// would also have been enough.
+// Finds the number of moves or seconds with which the simulated player wins the intended percentage of games. The simulated
+// player makes the same moves with every limit. So it is enough to play each game once with a high limit, and to count how many
+// moves or seconds the player needed.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
     record.set(limitKey(record), most);

@@ -14,8 +14,8 @@ struct Measure {
     int hangingSeed = 0;                  // the seed of a game that did not end; 0: all games have ended
     int limit = 0;                        // the number of moves or seconds that the player has in this level
     std::array<int, 3> scoreTargets{};    // the scores for one, two and three stars
-    double wins = 0;                      // percentage of games that the simple player has won
-    double randomWins = 0;                // percentage of games that a player with random moves has won
+    double wins = 0;                      // percentage of games that the simulated player has won with good moves
+    double randomWins = 0;                // percentage of games that the simulated player has won with random moves
     double threeStars = 0;                // percentage of won games that gave three stars
     double stars = 0;                     // average number of stars in the won games
     std::array<int, 3> neededQuartiles{}; // quartiles of the number of moves or seconds that the won games took
