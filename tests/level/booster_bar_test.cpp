@@ -26,7 +26,7 @@ constexpr int pick = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LO
 constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "boosterDeclineBtnPortr";
 
 struct BoosterBar : WorldTest {
-    // Gives the player two boosters of each listed kind and no others, on the device and on the server.
+    // Replaces all boosters of the player with two boosters of each listed kind, on the device and on the server.
     void own(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
@@ -65,7 +65,7 @@ struct BoosterBar : WorldTest {
     LevelPlayer level;
 };
 
-// Tests BoosterManager, which uses a booster on the first cell that the player touches.
+// Tests BoosterManager, which uses a booster without an accept button: the player only selects the booster and touches the field.
 struct BoosterManagerTest : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void take(const ShopListItems::Item& booster) {
@@ -136,7 +136,7 @@ TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     EXPECT_TRUE(countsDown());
 }
 
-TEST_F(BoosterBar, BoughtBoosterIsNotSelectedInNextLevel) {
+TEST_F(BoosterBar, BoughtBoosterIsNotSelectedAfterLeavingTheLevel) {
     startAsGuest(5, 49);
     own({});
     open();
@@ -165,7 +165,8 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
     for (const bool wide : {false, true}) {
         if (wide) driver.resize(1920, 1080);
         driver.run(1);
-        // The first click moves another button to the place that was clicked. The second click must not press that button.
+        // After the first click of a double click, another button appears at the same place. The second click must not press this
+        // new button.
         for (const std::string name : {"pick", "locust", "cat"}) {
             SCOPED_TRACE(name);
             clickTwice("panelBoosters/" + name);
@@ -203,12 +204,12 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
     }
 }
 
-TEST_F(BoosterBar, LockedOrUselessBoosterIsNotSpent) {
+TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    // The level's only target is tomatoes, but there are none on the field.
+    // The level's only target is tomatoes. The field contains no tomatoes, so the booster "plus one" would have no effect.
     open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
-    arm("cat"); // unlocked only at level 9
+    arm("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);
     EXPECT_FALSE(driver.find("cat/count")->visible());
     arm("plus1");
@@ -226,12 +227,12 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
     ASSERT_TRUE(level.field().openForLastPotion());
     EXPECT_FALSE(looksUsable());
-    // The player still has moves left, so this call allows moves and boosters again.
+    // The player still has moves left, so checkEndGame() allows moves and boosters again.
     level.level().checkEndGame();
     EXPECT_TRUE(looksUsable());
 }
 
-TEST_F(BoosterBar, OnlyThePlusOneBoosterPausesTheCountdown) {
+TEST_F(BoosterBar, PlusOneBoosterPausesTheCountdown) {
     startAsGuest(10);
     own({pick, plusOne});
     open(quietField, timed());
@@ -290,7 +291,7 @@ TEST_F(BoosterBar, BoosterSelectionWaitsForPendingServerResponse) {
     }
 }
 
-TEST_F(BoosterManagerTest, RetriedServerRequestSpendsNoSecondBooster) {
+TEST_F(BoosterManagerTest, RepeatedRequestSpendsOnlyOneBooster) {
     startLoggedIn({.level = 10});
     own({locust});
     open();

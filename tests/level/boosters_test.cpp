@@ -83,9 +83,9 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
     }
 }
 
-// Frogs (code 72) create swamp (71), and spiders (82) create webs (81). If a target of the level needs more swamp or webs than
-// there are on the field, the player cannot remove the last frog or spider.
-TEST_F(Boosters, LastFrogOrSpiderCannotBeRemovedWhileNeeded) {
+// A frog (code 72) creates swamp (71), and a spider (82) creates webs (81). If the level asks for more swamp than the field
+// contains, the player cannot remove the last frog. The same rule applies to webs and the last spider.
+TEST_F(Boosters, CannotRemoveLastFrogOrSpiderNeededForATarget) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
             for (const int wanted : {0, 2, 3}) {
@@ -102,11 +102,11 @@ TEST_F(Boosters, LastFrogOrSpiderCannotBeRemovedWhileNeeded) {
     }
 }
 
-TEST_F(Boosters, MagicWandWorksOnSpecialPiecesAndOverlays) {
+TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
     struct Case {
         const char *piece, *overlay;
         int snow;
-        int typeAfter; // the piece's type after the booster was used; 0: the piece was removed
+        int typeAfter; // the piece's type after the booster was used; 0: the cell no longer contains this piece
     };
     const Case table[] = {
         {"1", "0", 2, 0},  {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0},
@@ -129,8 +129,8 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
         int booster, column, row;
         double seconds;
     };
-    // The cat lands after 1.5 s. Then the tomato falls to the bottom of the field before it is collected. This fall takes 0.5 s,
-    // and another 0.25 s for each row above the bottom row.
+    // The cat lands 1.5 s after the player has used the booster. Then the tomato falls to the bottom of the field and is
+    // collected. The fall takes 0.5 s, and another 0.25 s for each row above the bottom row.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},
@@ -148,7 +148,7 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
     }
 }
 
-TEST_F(Boosters, UsingABoosterShowsNoPraise) {
+TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
     FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
     bench.settle();
@@ -161,7 +161,7 @@ TEST_F(Boosters, UsingABoosterShowsNoPraise) {
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
-TEST_F(Boosters, MatchCausedByABoosterKeepsExtraValueOfPieces) {
+TEST_F(Boosters, PiecesKeepExtraValueWhenABoosterIsUsed) {
     FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
     const BallPtr piece = bench.cell(7, 7).ball();
     piece->setExtraValue(2);

@@ -20,10 +20,10 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 }
 
 struct Boss : SteppedApp {
-    // Lets the boss act once and returns its shots: 'r' removes a piece, 'a' adds an obstacle. `hit`: true if the player has hit
-    // the boss in this turn.
+    // Runs one turn of the boss. Returns one letter for each shot of the boss: 'r' if the shot removes a piece, 'a' if it adds an
+    // obstacle. `hit`: true if the player has hit the boss in this turn.
     static std::string takeTurn(FieldBench& bench, bool hit) {
-        // The boss aims only at pieces that are a target of the level. In these levels, that is the tomato.
+        // The boss shoots only at pieces that the level asks for. The levels in these tests ask for tomatoes, so add some.
         for (const int column : {0, 3, 6})
             if (bench.cell(column, 0).isBlank()) bench.field().addBall(column, 0, BallType::TOMATO);
         bench.log.clear();
@@ -38,11 +38,11 @@ struct Boss : SteppedApp {
 
 } // namespace
 
-TEST_F(Boss, ShootsAfterEachMissAndEveryFifthTurn) {
+TEST_F(Boss, ShootsWhenThePlayerMisses) {
     struct Case {
         int level;
         const char* turns; // h: the player hits the boss, m: the player misses
-        const char* shots; // the boss's answer to each turn, as takeTurn() returns it
+        const char* shots; // the boss's shots after each turn, in the letters of takeTurn()
     };
     const Case cases[] = {
         {29, "hhhhhmmm", ",,,,,r,r,r,"},  {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},
@@ -64,7 +64,7 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
     struct Case {
         int level;
         bool glass;
-        std::set<int> laid; // the obstacles that the boss throws: overlay codes, or 84 for a cherry bomb
+        std::set<int> laid; // codes of the obstacles that the boss throws; 84 is a cherry bomb
     };
     const Case cases[] = {
         {44, false, {35, 31}},
@@ -96,7 +96,7 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
     }
 }
 
-TEST_F(Boss, PieceRemovedByBossDoesNotCountForPlayer) {
+TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
     FieldBench hit(bossLevel(30, 1000, threeTomatoes));
     hit.swipe(2, 5, 0, 1);
     hit.settle();
@@ -114,7 +114,7 @@ TEST_F(Boss, PieceRemovedByBossDoesNotCountForPlayer) {
 TEST_F(Boss, DoesNotShootAfterACherryBombExplodes) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
-        // The only target is peppers, so matching three tomatoes does not hit the boss.
+        // The level asks only for peppers, so the player does not hit the boss by matching tomatoes.
         record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         FieldBench bench(record);

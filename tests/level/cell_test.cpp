@@ -29,7 +29,7 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
     }
 }
 
-TEST_F(CellOverlays, HittingAMushroomCollectsNoPiece) {
+TEST_F(CellOverlays, HittingAMushroomDoesNotCollectAPiece) {
     FieldBench bench(quietField);
     bench.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
@@ -40,8 +40,8 @@ TEST_F(CellOverlays, HittingAMushroomCollectsNoPiece) {
     EXPECT_NE(bench.type(3, 3), 0);
 }
 
-TEST_F(CellOverlays, MeltingSnowAddsValueToThePieceBelow) {
-    FieldBench bench(with(quietField, 3, 3, "4")); // tomatoes are a target of the level
+TEST_F(CellOverlays, MeltingSnowRaisesTheValueOfTheCoveredPiece) {
+    FieldBench bench(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
     BubbleCell& cell = bench.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);

@@ -7,7 +7,7 @@
 
 using namespace hollyfen;
 
-// Tests the steps that the game runs after each move of the player. In these steps, for example, swamp grows and bugs climb.
+// Tests what happens on the field after each move of the player. For example, swamp grows and bugs climb.
 class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(FieldBench& bench) {
@@ -26,7 +26,7 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    // None of the following may start the steps again: a late event, a swap without a match, and a piece removed by a booster.
+    // The field effects must not run again after a late event, a swap without a match, or the removal of a single piece.
     bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     bench.swipe(4, 0, 1, 0);
     bench.settle();
@@ -38,9 +38,9 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
 
 struct Growth {
     const char* name;
-    int column, row;      // the cell of the first code in `overlays`
+    int column, row;      // position of the first overlay in `overlays`
     const char* overlays; // 71: swamp, 72: a frog, which creates swamp
-    int snow;             // depth of the snow on this cell; 0: no snow
+    int snow;             // depth of the snow on the first overlay; 0: no snow
     int swamps;           // number of swamp cells after the move
 };
 
@@ -65,7 +65,7 @@ INSTANTIATE_TEST_SUITE_P(Case, Swamp,
                                          Growth{"BombOnSwampStopsGrowth", 1, 0, "71 0 72", 0, 0}),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(AfterEachMove, CherryBombExplosionEndsLevelUntilMovesAreBought) {
+TEST_F(AfterEachMove, BuyingMovesContinuesLevelAfterCherryBombExplosion) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
     FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
     const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };

@@ -11,7 +11,7 @@
 
 using namespace hollyfen;
 
-// Tests the countdown of timed levels, and how the player can continue a level by buying time or moves.
+// Tests the countdown of levels with a time limit. Also tests how the player continues a lost level by buying time or moves.
 class LevelCountdown : public SteppedApp {
 protected:
     ~LevelCountdown() override { UserBoosters::setList(rt::Value::list()); }
@@ -30,14 +30,14 @@ protected:
     }
 };
 
-TEST_F(LevelCountdown, AmuletsRaiseTimeAndMoveLimits) {
+TEST_F(LevelCountdown, AmuletsAddExtraTimeAndMoves) {
     own({ShopListItems::AMULET_OF_TIME, ShopListItems::AMULET_OF_MOVEMENT, ShopListItems::AMULET_OF_SAINT_PUMPKIN,
          ShopListItems::VIP_SUBSCRIPTION_NEW});
     EXPECT_EQ(FieldBench(quietField, timed(60)).main->gdata->timeLimit, 79);
     EXPECT_EQ(FieldBench(quietField).main->gdata->maxMoves, 32);
 }
 
-TEST_F(LevelCountdown, ExpiredTimeEndsLevelAfterTheCurrentTurn) {
+TEST_F(LevelCountdown, CurrentTurnFinishesEvenIfTimeRunsOut) {
     for (const bool valid : {true, false}) { // true: the swap makes a match; false: the swap makes no match and is reverted
         FieldBench bench(threeTomatoes, timed(2));
         while (bench.main->gdata->timeLeft() > 1) bench.run(1 / 60.0);
@@ -70,7 +70,7 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
 TEST_F(LevelCountdown, NeverGoesBelowZero) {
     FieldBench bench(quietField, timed(30));
     bench.run(0.5);
-    // Between two ticks of the countdown, a bug on the field (an insect) takes all the remaining time.
+    // Simulates an insect on the field (see BugBall) that takes all remaining time between two ticks of the countdown.
     bench.main->gdata->setTimeLeft(0);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 0);
@@ -138,7 +138,7 @@ TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "the countdown must continue during a turn";
     bench.field().unlockField();
     bench.run(5);
-    bench.main->startCountdown(); // has no effect while the game does not have the focus
+    bench.main->startCountdown(); // has no effect while the game window does not have the focus
     bench.run(5);
     rt::app().focus(true);
     bench.run(5);
@@ -159,7 +159,7 @@ TEST_F(LevelCountdown, PendingTimeBonusPreventsALoss) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(LevelCountdown, CollectedPieceAddsItsExtraValueAsSeconds) {
+TEST_F(LevelCountdown, ExtraValueOfCollectedPieceAddsSeconds) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.main->gdata->setTimeLeft(10);
     bench.main->stopCountdown();

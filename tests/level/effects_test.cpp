@@ -47,11 +47,11 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
     return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);
 }
 
-// An effect, and the time after which it must report its end. The turn waits for this report.
+// An effect, and the time after which the effect must send COMPLETE. The turn waits for this event.
 struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
-    double earliest, latest; // seconds after the start
+    double earliest, latest; // seconds after the start of the effect
 };
 void PrintTo(const Timing& effect, std::ostream* out) { *out << effect.name; }
 
@@ -138,7 +138,8 @@ TEST_F(Effects, SuperPumpkinRaisesTheValueOfTargetPieces) {
     const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     bench.run(1);
-    // How much value these pieces gain: a tomato, an L bomb, a cherry bomb, a tomato under leaves, a vegetable that is no target.
+    // How much value each piece must gain. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under leaves, and a
+    // vegetable that the level does not ask for.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
@@ -182,7 +183,7 @@ TEST_F(Effects, PlantLeavesAreRemovedWithoutAnAnimation) {
     EXPECT_EQ(overlays.childCount(), 0);
 }
 
-TEST_F(Effects, PieceBadgeShowsValueIncreaseAfterADelay) {
+TEST_F(Effects, ExtraValueOfPieceIsShownAfterADelay) {
     FieldBench bench(quietField);
     BaseBall& piece = *bench.cell(3, 3).ball();
     piece.setExtraValue(1);

@@ -166,8 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // New pieces can enter only in the last column. So no pieces fall into the columns with the glass, which would delay the end
-    // of the level.
+    // New pieces can enter the field only in the last column. If they fell into the columns with the glass, the level would end
+    // later.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},
@@ -178,7 +178,7 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, WinIsSavedWhenTargetsAreMet) {
+TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
     FieldBench bench(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
     const auto kept = [] { return Connection::load()["awaited_win"]; };
     const BallPtr fourth = bench.cell(0, 0).ball();
@@ -211,9 +211,9 @@ TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesExtraMoves) {
     EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
 }
 
-// If the player has overtaken several friends on the map, the game shows only one of them. Friends who have not played for some
-// days come first, and among these friends, the ones who have paid.
-TEST_F(LevelEnding, OvertakenFriendIsChosenByPriority) {
+// If the player has overtaken several friends on the map, the game shows only one of these friends. The highest priority belongs
+// to friends who have paid in the past but have not played for some days.
+TEST_F(LevelEnding, GameShowsOvertakenFriendWithHighestPriority) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();
         user->first_name = name;

@@ -38,8 +38,8 @@ Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
     return items[std::size_t(chance.below(int(items.size())))];
 }
 
-// Returns the level "everything" from tests/fixtures/levels, but with a random type and random maps. So all pieces and overlays
-// can meet in any combination.
+// Returns the level "everything" from tests/fixtures/levels, but with a random type and random maps, so that all pieces and
+// obstacles can meet in any combination.
 rt::Value scatteredLevel(rt::Random& chance) {
     const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
         std::string map;
@@ -243,8 +243,8 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     });
 }
 
-// Leaves a level in the middle of an effect. The next level must play exactly as it does if it is the first level after the game
-// has started.
+// Leaves a level in the middle of an effect, then plays another level. This other level must end exactly as it does when no level
+// was played before.
 TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotChangeNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());

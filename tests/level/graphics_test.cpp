@@ -8,8 +8,8 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// Replaces OpenGL's function. If `cardDraws` is true, the function returns the name of a graphics card instead of the software
-// renderer's name. The game then draws with the code that it uses for graphics cards.
+// Replaces the function of OpenGL. If `cardDraws` is true, the game is told that a graphics card draws the frames, although the
+// test uses software rendering. The game then uses its drawing code for graphics cards.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
@@ -23,9 +23,9 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     const LevelPlayer player;
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
-    driver.run(0.5); // until many pieces are bursting, flying and falling
-    // When a text stops moving, the next frame moves it to whole pixels. Draw this frame now, so that the two compared frames
-    // show the text at the same place.
+    driver.run(0.5); // after this time, many pieces are bursting, flying and falling
+    // When a text has stopped moving, the next frame shifts the text to whole pixels. Draw one extra frame now, so that the text
+    // is at the same place in both frames that the test compares.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);

@@ -66,7 +66,7 @@ TEST_F(Gravity, NewPiecesEnterOnlyAtEntryCells) {
     }
 }
 
-TEST_F(Gravity, IngredientsLeaveAtTheBottomOrAtTheirGate) {
+TEST_F(Gravity, IngredientsLeaveTheFieldAtTheBottomOrAtGates) {
     struct Case {
         std::string keys;
         int column;
@@ -82,7 +82,7 @@ TEST_F(Gravity, IngredientsLeaveAtTheBottomOrAtTheirGate) {
     }
 }
 
-TEST_F(Gravity, FieldIsNotRefilledWithoutPieceProbabilities) {
+TEST_F(Gravity, FieldIsNotRefilledIfNoPieceTypesAreAllowed) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();

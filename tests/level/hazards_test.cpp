@@ -19,9 +19,9 @@ using namespace hollyfen;
 
 namespace {
 
-// The tests make their moves in the last column, which is separate from the other pieces. Because of the tomatoes at the lower
-// left, a move is always possible, so the game never shuffles the pieces. The field contains no peppers, except for those that a
-// test adds.
+// The tests make their moves in the last column, which is separate from the other pieces. The tomatoes at the lower left always
+// allow another move, so the game never shuffles the pieces. The field contains no peppers, so the tests can add peppers and
+// count them.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -114,7 +114,8 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
-    // The bug climbs into the bomb's row and completes a line of three peppers, which is collected in the same turn.
+    // The bug climbs into the row of the cherry bomb. The bug, the bomb and another piece then form a line of three peppers,
+    // which is collected in the same turn.
     Garden bench(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     bench.move();
     EXPECT_GE(bench.count("1"), 2);
@@ -138,7 +139,7 @@ TEST_F(Hazards, OnlyCherryBombsOnTheFieldAreCounted) {
 
 // -- Bugs
 
-TEST_F(Hazards, BugPieceAtTheTopTakesAllMoves) {
+TEST_F(Hazards, BugPieceAtTheTopTakesAllRemainingMoves) {
     Garden bench(with(garden, 2, 2, "93"));
     const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
     bench.move();
@@ -156,7 +157,7 @@ TEST_F(Hazards, BugPieceAtTheTopTakesAllMoves) {
 
 TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
     struct Case {
-        const char *pieces, *overlays; // codes in the column of the bug (code 91), from the top
+        const char *pieces, *overlays; // codes in the bug's column, from top to bottom; 91 is the bug
         int rowAfterOneMove;           // the bug's row after the first move
         int attacksAfter;              // number of moves until the bug takes all remaining moves; 0: the bug never does
     };
@@ -182,7 +183,7 @@ TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
     }
 }
 
-TEST_F(Hazards, NewBugPiecesFollowConfiguredMinimumAndInterval) {
+TEST_F(Hazards, NewBugPiecesAppearAtTheConfiguredInterval) {
     struct Case {
         const char* quota;
         std::vector<std::pair<int, int>> turns; // for each turn: number of moves used so far, number of bugs on the field
@@ -194,8 +195,8 @@ TEST_F(Hazards, NewBugPiecesFollowConfiguredMinimumAndInterval) {
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
         {R"("period": 1, "min": 1)",
          {{1, 1}, {2, 1}, {1, 0}, {2, 0}},
-         {1, 1, 0, 1}},                                 // the player buys a move after the second turn
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // a bug has taken all 20 moves at once, but this counts as one turn
+         {1, 1, 0, 1}},                                 // after the second turn, the player buys a move
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // a bug has taken all 20 moves, which counts as only one turn
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
@@ -239,7 +240,7 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
-    match("603", BallType::WORM, 3); // the pieces already are butterflies and fly away
+    match("603", BallType::WORM, 3); // these pieces are already butterflies, so all three are collected
 }
 
 TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
@@ -252,7 +253,7 @@ TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
 
 // -- Snails
 
-TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGoo) {
+TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGooBehind) {
     const std::string walledIn = with(with(with(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
     for (const auto& [column, row] : {std::pair{3, 1}, {2, 2}, {4, 2}, {3, 3}}) {
         Garden bench(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
@@ -326,7 +327,7 @@ TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
 
 TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     struct Case {
-        const char* entry;           // the spider's settings in the level's record, see data/levels/README.md
+        const char* entry;           // the spider's settings; data/levels/README.md explains the three numbers
         std::vector<int> directions; // the spider's direction after each move, in degrees
         int webs;                    // number of webs on the field after the last move
     };
@@ -349,7 +350,7 @@ TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     }
 }
 
-TEST_F(Hazards, RemovedWebSwampOrCloudCountsOnce) {
+TEST_F(Hazards, RemovedObstacleIsCountedOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
         Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
                      with(emptyMap, 2, 0, overlay));
@@ -365,7 +366,7 @@ TEST_F(Hazards, RemovedWebSwampOrCloudCountsOnce) {
 
 TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     Garden bench(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
-    const auto snow = [&] { // returns the depth of the snow on each covered cell
+    const auto snow = [&] { // returns one digit for each cell under snow: the depth of the snow
         std::string levels;
         for (const BubbleCell* cell :
              bench.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
@@ -374,7 +375,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
-        // The test does not make moves, because the snow may block all of them. After a move, the game calls act().
+        // Calls act(), as the game does after each move. The test makes no real moves, because the snow may block all of them.
         bench.main->gdata->getSnowballMachine()->act([&] { ++reports; });
         bench.run(1.5);
         EXPECT_EQ(reports, 1);
@@ -383,12 +384,12 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     EXPECT_EQ(bench.logged("snowball").size(), 4u);
 }
 
-TEST_F(Hazards, PieceFallsWhenItsSnowMelts) {
+TEST_F(Hazards, PieceUnderSnowFallsWhenTheSnowMelts) {
     Garden bench(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = bench.cell(2, 0).ball();
     bench.cell(2, 0).setSnow(1);
     bench.cell(2, 1).clearFromBall();
-    // Goo cannot move, so no piece from these columns can slide into the gap below the snow.
+    // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
     for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO);
     bench.move();
     EXPECT_EQ(bench.cell(2, 1).ball(), held);
@@ -400,7 +401,7 @@ TEST_F(Hazards, PieceFallsWhenItsSnowMelts) {
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *bench.main->gdata->getSandWorm();
-    // Returns the largest distance between the worm and its victim while the worm creeps around it, in cells.
+    // Returns the largest distance between the worm and its victim, in cells, while the worm circles around the victim.
     const auto distance = [&] {
         bench.run(1);
         double farthest = 0;
@@ -427,7 +428,7 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
     struct Case {
         const char* name;
         std::function<void(Garden&)> change; // changes the field after the second move; the victim is in the top left cell
-        std::vector<std::string> meals;      // where the worm eats after each of the moves 3 to 6; empty: it eats nothing
+        std::vector<std::string> meals;      // cell where the worm eats after each of the moves 3 to 6; empty: it eats nothing
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& bench) {
@@ -483,7 +484,7 @@ TEST_F(Hazards, RipeMushroomInfectsThreeCells) {
         EXPECT_TRUE(cell->isMushroom() && !cell->ball() && !cell->isReserved) << cell->toString();
 }
 
-// -- The steps after a move
+// -- Creatures that disappear while they act
 
 TEST_F(Hazards, TurnContinuesIfAnActiveCreatureIsRemoved) {
     struct Case {

@@ -15,8 +15,7 @@ namespace {
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(FieldBench& bench, int type) { return int(bench.field().getCellsWithBallsOfType(type).size()); }
-    // Returns the settings of a level in which each flask or box of this type changes three pieces. No other flasks or boxes
-    // enter the field.
+    // Returns the settings of a level in which each flask or box of this type changes three pieces when it breaks.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }
@@ -24,13 +23,13 @@ struct Ingredients : SteppedApp {
 
 } // namespace
 
-TEST(IngredientSupply, FollowsConfiguredMinimumAndInterval) {
+TEST(IngredientSupply, AddsIngredientsAtTheConfiguredInterval) {
     // The level's target is 5 ingredients.
     struct Case {
         const char* name;
         LevelData::Supply supply; // type, period, min
         const char* history;      // c: ingredient created, x: ingredient collected, +: move made, -: move bought
-        int due;                  // number of ingredients that the level must create now
+        int due;                  // number of ingredients that must be created next
     };
     const Case cases[] = {
         {"the field is filled up to the minimum", {8, 0, 2}, "", 2},
@@ -59,7 +58,7 @@ TEST(IngredientSupply, FollowsConfiguredMinimumAndInterval) {
     }
 }
 
-TEST(IngredientSupply, EachEntryCellGetsItsOwnIngredientType) {
+TEST(IngredientSupply, EntryCellsReceiveOnlyMatchingIngredients) {
     IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
     supply.reset();
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);
@@ -69,12 +68,12 @@ TEST(IngredientSupply, EachEntryCellGetsItsOwnIngredientType) {
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_BOXES), 0);
 }
 
-TEST_F(Ingredients, OnlyRequiredPepperboxesEnterTheField) {
+TEST_F(Ingredients, NumberOfPepperboxesIsLimitedByTheTarget) {
     FieldBench bench(emptyMap,
                      keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
-    for (int pull = 0; pull < 40; ++pull) { // removes the lowest piece below a pepperbox, so that the pepperbox falls
+    for (int pull = 0; pull < 40; ++pull) { // each time, removes the lowest piece below a pepperbox, so that the pepperbox falls
         const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
@@ -94,7 +93,7 @@ TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
     EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
 }
 
-TEST_F(Ingredients, CollectedPepperboxCountsOnce) {
+TEST_F(Ingredients, CollectedPepperboxIsCountedOnce) {
     for (const bool ownFlightFirst : {true, false}) {
         FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
         auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());
@@ -127,7 +126,7 @@ TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
 TEST_F(Ingredients, FlaskOrBoxChangesTheConfiguredNumberOfPieces) {
     struct Case {
         int type;
-        std::set<std::string> changes; // the possible changes, as the field logs them
+        std::set<std::string> changes; // the changes that the flask or box may cause, as they appear in the log
     };
     const std::string cherryBomb = "to -1_27", swamp = "to -1_-1 cell 71";
     const Case cases[] = {

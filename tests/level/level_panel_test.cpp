@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // opens a second level while the pictures of the friends in the first level are still loading
+    open({}); // opens a second level while the first level is still loading the pictures of the friends
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -255,7 +255,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     FloatingWordsLayer::combo(2);
 }
 
-TEST_F(LevelPanelTest, MatchSoundGetsHigherDuringACascade) {
+TEST_F(LevelPanelTest, MatchSoundRisesInPitchDuringACascade) {
     open({});
     using Played = std::vector<std::string>;
     for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
@@ -263,7 +263,7 @@ TEST_F(LevelPanelTest, MatchSoundGetsHigherDuringACascade) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
-        driver.run(0.1); // needed because the game plays the same sound only once per step
+        driver.run(0.1); // needed because the game plays the same sound only once in 1/60 s
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << "match " << step << " of the move";

@@ -23,8 +23,8 @@ const std::string nothing = "........\n";
 struct Shape {
     const char* name;
     std::string drawing;
-    std::vector<std::string> matches; // the expected log lines about matches, in the order in which the game finds the matches
-    std::string transform;            // the expected log line about the new special piece; empty: no special piece
+    std::vector<std::string> matches; // expected log lines about the matches, in the order in which the game finds them
+    std::string transform;            // expected log line about the special piece that the match creates; empty: none
 };
 
 void PrintTo(const Shape& shape, std::ostream* out) { *out << shape.name; }

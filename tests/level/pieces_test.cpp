@@ -13,7 +13,7 @@ TEST_F(Pieces, BecomeSpecialPiecesOfTheSameVegetable) {
     struct Case {
         const char* piece;
         int asked;         // the subtype that is passed to doTransform()
-        int type, subtype; // of the piece after the transformation
+        int type, subtype; // type and subtype of the piece after the transformation
     };
     const Case table[] = {
         {"1", 4, 1, 19},   {"2", 4, 2, 17},  {"3", 4, 3, 15},        {"4", 4, 4, 18},     {"5", 4, 5, 20},
@@ -61,8 +61,8 @@ TEST_F(Pieces, BugPieceChangedByAPotionIsNotCountedAsCollected) {
 TEST_F(Pieces, ShortSwipeIsIgnored) {
     struct Case {
         rt::Point way;        // how far the finger moves, in pixels of the field
-        const char* onTheWay; // direction of the swipe that is reported while the finger touches the screen; empty: none
-        const char* atTheEnd; // the same after the finger has been lifted
+        const char* onTheWay; // swipe direction that the piece has reported before the finger is lifted; empty: no swipe
+        const char* atTheEnd; // swipe direction that the piece has reported after the finger was lifted; empty: no swipe
     };
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
@@ -93,8 +93,8 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     EXPECT_EQ(heard, "") << "a piece that has fallen since it was touched must not report a swipe";
 }
 
-// A cauldron covers four cells and consists of a main piece and three parts. The parts may still exist after the main piece was
-// removed.
+// A cauldron covers four cells: one contains the main piece, and the others contain the three parts. A part may still exist after
+// the main piece was removed.
 TEST_F(Pieces, CauldronPartDetectsThatCauldronIsGone) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();

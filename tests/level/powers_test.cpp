@@ -10,12 +10,12 @@ using namespace hollyfen;
 
 namespace {
 
-// Describes a special piece that is the middle piece of a line of three tomatoes.
+// Describes a special piece that explodes because it is part of a line of three tomatoes.
 struct Power {
     const char* name;
-    const char* piece; // prime code
+    const char* piece; // code of the special piece
     int column, row;
-    int collected; // number of pieces that the match and the explosion collect together
+    int collected; // number of pieces that the match and the explosion must collect in total
 };
 void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
 
@@ -25,7 +25,7 @@ const Power powers[] = {
     {"SuperTomatoClearsThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
-// Returns a field with the line of tomatoes around the special piece. The line is vertical, so that it also fits into the first
+// Returns a field in which the special piece and two tomatoes form a vertical line. A vertical line also fits into the first
 // column.
 std::string lineAround(const Power& power) {
     const int top = std::clamp(power.row - 1, 0, 5);
@@ -43,7 +43,7 @@ TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     FieldBench bench(lineAround(power));
     bench.field().lockField();
     bench.field().searchForMatches();
-    bench.run(1.1); // longer than the animation of the explosion, because the pieces are collected only when it has ended
+    bench.run(1.1); // the pieces are collected when the animation of the explosion has ended, after less than 1.1 s
     std::vector<std::string> collects = bench.logged("collect");
     collects.resize(std::min(collects.size(), std::size_t(power.collected)));
     EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));
@@ -64,17 +64,17 @@ TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
     bench.field().lockField();
     bench.field().searchForMatches();
     bench.settle();
-    std::string order; // column, row and delay of each collected piece, for example "33:10"
+    std::string order; // column, row and delay (in milliseconds) of each collected piece, for example "33:10"
     for (const std::string& line : bench.logged("collect")) {
         int column = 0, row = 0, delay = 0;
         std::sscanf(line.c_str(), "collect {x:%d,y:%d} after %d", &column, &row, &delay);
         order += fmt::format("{}{}:{} ", column, row, delay);
     }
     EXPECT_TRUE(order.starts_with("33:10 "                    // the L bomb itself
-                                  "13:1 03:1 53:1 63:1 "      // its row
+                                  "13:1 03:1 53:1 63:1 "      // the row of the L bomb
                                   "73:2 62:2 72:2 64:2 74:2 " // the T bomb and the cells around it
                                   "32:1 31:1 30:1 34:1 35:1 36:1 37:1 "
-                                  "23:0 43:0 ")) // the rest of the match
+                                  "23:0 43:0 ")) // the two tomatoes that were matched with the L bomb
         << order;
 }
 
@@ -108,13 +108,13 @@ TEST_F(BombsAndMatches, SandWormHolesAndHeadsNeverMatch) {
     EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
 }
 
-TEST_F(BombsAndMatches, PiecesNextToMatchGainValueUntilNextMove) {
+TEST_F(BombsAndMatches, ExtraValueFromAMatchLastsUntilNextMove) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = bench.cell(3, 6).ball();
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_GE(melon->extraValue(), 1);
-    bench.swipe(6, 6, 0, 1); // the next move matches three other melons
+    bench.swipe(6, 6, 0, 1); // the next move, which matches three other melons
     bench.run(0.3);
     EXPECT_EQ(melon->extraValue(), 0);
     bench.settle();

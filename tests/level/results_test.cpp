@@ -58,7 +58,7 @@ TEST_F(LevelResultsTest, ClosingResultsEarlyStillReportsTheWin) {
     }
 }
 
-TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTen) {
+TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTenOn) {
     Main::MAX_LVL_AVAILABLE = 15;
     PellSocApi::setNetwork(PellSocApi::FBMOBILE);
     for (const int level : {9, 10}) {
@@ -71,7 +71,7 @@ TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTen) {
     }
 }
 
-TEST_F(LevelResultsTest, WinBannerReturnsOneLifeAndCloses) {
+TEST_F(LevelResultsTest, PlayerGetsOneLifeBackAfterAWin) {
     Connection::load()["user"].set("life", 3);
     Connection::keepWin(5, 110);
     bool left = false;

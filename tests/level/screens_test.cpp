@@ -78,8 +78,8 @@ TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// The special piece on the field must not explode after the banner "Level complete". The game closes the level after this banner,
-// without waiting for explosions.
+// The field still contains a special piece when the banner "Level complete" appears. This piece must not explode after the
+// banner, because the game then closes the level without waiting for explosions.
 TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
@@ -105,7 +105,8 @@ TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
 
-// At this window size, the open settings cover the cell in the corner. Tapping this place must not pour the potion on the cell.
+// At this window size, the settings buttons cover the cell in the corner of the field. A tap at this place must not pour the
+// potion on the cell.
 TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
     rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);
@@ -117,7 +118,7 @@ TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.press("btnSettings");
     driver.run(1);
     driver.press("btnExit");
-    player.tap(0, 0); // the quit dialog is not visible yet
+    player.tap(0, 0); // taps the corner while the quit dialog is not visible yet
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnContinue");
     driver.run(5);

@@ -27,8 +27,8 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
 struct BasketsAndCauldrons : SteppedApp {
     std::unique_ptr<FieldBench> bench;
 
-    // Opens a level with a basket, cauldron or pizza at column 1, row 3. `code` is its type. Filling it does not win the level,
-    // because the level's target is two of them.
+    // Opens a level with a basket, cauldron or pizza at column 1, row 3. `code` selects which of the three. The level asks for
+    // two of this kind, so the player does not win the level by filling the first.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
@@ -80,8 +80,8 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
 TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
     struct Case {
         const char* name;
-        std::vector<int> columns; // the booster removes the pieces in these columns of the row above the basket
-        int left;                 // number of tomatoes that the basket still needs afterwards; it needs 9 at first
+        std::vector<int> columns; // columns in which the booster removes a piece, in the row above the basket
+        int left;                 // number of tomatoes that the basket still needs afterwards; at first, the basket needs 9
     };
     for (const Case& c :
          {Case{"one adjacent tomato", {1}, 8}, Case{"two adjacent tomatoes", {1, 2}, 7},
@@ -110,7 +110,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         int bomb;     // code of the special piece that explodes beside the basket
         bool snow;    // true if snow covers the basket
         bool rocking; // true if the basket is still rocking after an earlier explosion
-        int left;     // number of tomatoes that the basket needs afterwards; before the explosion, it had 3 of 5
+        int left;     // number of tomatoes that the basket needs after the explosion; before, it needed 2
     };
     const Case cases[] = {
         {"the basket loses all tomatoes", 21, false, false, 5},
@@ -123,11 +123,11 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
-        bench->field().addBall(1, 2, BallType::TOMATO); // only the T bomb (code 41) collects this tomato
+        bench->field().addBall(1, 2, BallType::TOMATO); // of all bombs in the table, only the T bomb (code 41) hits this tomato
         bench->cell(1, 3).setSnow(c.snow);
         bench->field().lockField();
         bench->field().useBoosterOnBalls({bench->field().addBall(2, 3, c.bomb)});
-        bench->run(0.9); // stops before new pieces can form another bomb
+        bench->run(0.9); // short enough that new pieces cannot form another bomb yet
         EXPECT_EQ(basket.stickerAt(0).shownCount(), std::to_string(c.left)) << c.name;
         bench->settle();
         bench->run(MiniBasketBall::OVERTURN_TIME + 0.1);
@@ -138,7 +138,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
 
 TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
-    // A T bomb beside the basket. The bomb belongs to the match that fills the basket.
+    // Put a T bomb beside the basket. The match that fills the basket contains this bomb, so the bomb explodes in the same turn.
     bench->field().addBall(2, 3, 44);
     bench->field().addBall(2, 2, BallType::TOMATO);
     bench->field().addBall(2, 4, BallType::MELON);
@@ -168,7 +168,7 @@ TEST_F(BasketsAndCauldrons, PizzaSliceTakesPiecesOnlyFromAdjacentCell) {
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
         for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
         if (sector < 0) continue;
-        bench->run(0.5); // until the sticker is next to that cell
+        bench->run(0.5); // after this time, the slice's sticker is next to the cell `from`
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
         const rt::Point place = sticker.parent()->convert(sticker.position(), bench->field());
         EXPECT_LT((place - bench->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
@@ -293,7 +293,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, MovesFromFriendContinueLevelBeforeLastPotion) {
+TEST_F(BasketsAndCauldrons, FriendCanAddMovesBeforeLastPotionIsUsed) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
@@ -318,7 +318,7 @@ TEST_F(BasketsAndCauldrons, CountdownCanEndWhilePotionIsPoured) {
             bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
-            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before the level is won
+            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before a won level ends
             bench->tap(1, 3);
             while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
             bench->run(tenths / 10.0);

@@ -113,7 +113,7 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
 
 // While the game is in the background, timers continue, but animations stand still.
 TEST_F(Turn, TurnFinishesAfterReturningFromBackground) {
-    // With the first row, the move creates a super melon. With the second row, two L bombs explode.
+    // In the first round, the move creates a super melon. In the second round, the move lets two L bombs explode.
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));
@@ -142,7 +142,7 @@ TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
     ASSERT_NE(secondPack, bench.log.end()) << "when all pieces have landed, they must bounce, and the lowest piece first";
 }
 
-TEST_F(Turn, BrokenGlassOnRichSoilLeavesRichSoil) {
+TEST_F(Turn, BreakingGlassUncoversRichSoil) {
     FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
     bench.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
     for (int hit = 0; hit < 3; ++hit) {
@@ -154,7 +154,7 @@ TEST_F(Turn, BrokenGlassOnRichSoilLeavesRichSoil) {
     EXPECT_EQ(bench.count("c51"), 1);
 }
 
-TEST_F(Turn, FieldWithoutMovesIsShuffledWithTheSamePieces) {
+TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     // The cherry bomb and the tomato under a web must stay in their cells.
     const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
     FieldBench bench(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
@@ -173,9 +173,10 @@ TEST_F(Turn, FieldWithoutMovesIsShuffledWithTheSamePieces) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-// When the player has lost a level and no move is possible, the game looks for a new order of the pieces that allows a move. If
-// the player then buys moves, the game must shuffle the pieces into exactly this order.
-TEST_F(Turn, ShuffleAfterBuyingMovesUsesThePreparedOrder) {
+// When the player has used up all moves, the game checks whether the pieces would allow another move. If not, the game looks for
+// a new order of the pieces that allows a move. If the player then buys moves, the pieces must be shuffled into exactly this
+// order.
+TEST_F(Turn, ShuffleAfterBuyingMovesUsesPrecomputedOrder) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
         rt::rules().reseed(7);
@@ -239,8 +240,8 @@ TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
     EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the pieces must be visible";
 }
 
-TEST_F(Turn, RejectedStartArrangementsLeaveNoExtraPieces) {
-    // These pieces never allow a move, so the game rejects every arrangement that it tries.
+TEST_F(Turn, RejectedInitialFieldsLeaveNoExtraPieces) {
+    // With these pieces, no move is possible. So the game rejects each field that it creates for the start of the level.
     FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;

@@ -3,7 +3,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// Simulates a full disk: while this object exists, writes beyond `longestFile` bytes of any file fail.
+// Simulates a full disk. While this object exists, the process cannot make any file longer than `longestFile` bytes.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t longestFile = 0) {

@@ -84,7 +84,7 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
 
 // The game saves the player's progress when it goes to the background and when it returns. In this test, saving takes 12 seconds
 // each time.
-TEST_F(GameLoop, SlowSavingIsNotMistakenForSleep) {
+TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     int frames = 0, returns = 0;
     for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
     app().on(App::DEACTIVATE, forever(), tell("away "));

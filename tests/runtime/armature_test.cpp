@@ -37,7 +37,7 @@ protected:
 
 TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_TRUE(snail_->play("CRAWL"));
-    // The animation CRAWL also starts the animation BLINK of the eyes.
+    // The eyes are an armature of their own. CRAWL also starts their animation BLINK.
     EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");
     run(3.9);
     EXPECT_EQ(told_, "again ");
@@ -59,12 +59,12 @@ TEST_F(ArmatureTest, CompletionListenerMayStartNextAnimation) {
     snail_->play("CRAWL", 1);
     run(2);
     EXPECT_EQ(told_, "CRAWL ");
-    run(0.01); // the animation MISSING does not exist, but must report its end, because callers may wait for that
+    run(0.01); // there is no animation MISSING, but its end must be reported, because the caller may wait for this event
     EXPECT_EQ(told_, "CRAWL MISSING ");
     EXPECT_FALSE(snail_->playing());
 }
 
-TEST_F(ArmatureTest, BoneMovesPictureInAnotherContainer) {
+TEST_F(ArmatureTest, BoneCanMovePictureInAnotherContainer) {
     const auto scene = make<Sprite>(), below = make<Sprite>();
     scene->add(below);
     below->setPosition(7, -30);
@@ -87,7 +87,7 @@ TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureOfABone) {
     avatar->setScale(2);
     snail_->bonePicture("shell")->dispose();
     snail_->setBonePicture("shell", avatar);
-    EXPECT_EQ(snail_->indexOf(*avatar), 1); // in front of the body and behind the eyes, as the shell was
+    EXPECT_EQ(snail_->indexOf(*avatar), 1); // like the shell before, the avatar is in front of the body and behind the eyes
     run(0.1);
     EXPECT_NEAR(avatar->x(), -6, 1e-9);
     EXPECT_NEAR(avatar->scaleX(), 2, 1e-9);

@@ -43,7 +43,7 @@ TEST_F(TweensAndTimers, TweensCompleteBeforeTimersOfTheSameGameStep) {
     EXPECT_EQ(thing.place, 10);
 }
 
-// It must not matter whether the tween is created before or after the clocks advance in a game step.
+// The tween must start at the same time, whether it is created before or after the clocks advance in a game step.
 TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
@@ -147,7 +147,7 @@ TEST_F(TweensAndTimers, ReversedTweenRunsBackAndForth) {
 
 TEST_F(TweensAndTimers, NewerTweenOverridesOlderTween) {
     rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
-    // In the first game step, the first tween moves `place` to 1. Then the second tween starts from there.
+    // In the first game step, the first tween changes `place` from 0 to 1. The second tween then starts at 1.
     Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29);
     steps(10);
     EXPECT_DOUBLE_EQ(thing.place, -9);

@@ -42,8 +42,8 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndReportsOneAnswer) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().desk->alertButtons().empty());
-    // The first tap on "Later" has closed the alert. So the game has received the second tap: one event for its start, one for
-    // its end.
+    // The first tap on "Later" has closed the alert, so the second tap has reached the game. Each tap sends two events: one when
+    // the finger touches the screen, and one when the finger is lifted.
     EXPECT_EQ(before, 2);
 }
 

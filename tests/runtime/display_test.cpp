@@ -39,7 +39,7 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
 
     show<Quad>("other", *list, 10, 10);
     takeHeard();
-    list->add(row); // the row is already in the list, so this only moves it above the other child
+    list->add(row); // `row` is already in the list, so add() only moves `row` in front of the other child
     EXPECT_EQ(list->indexOf(*row), 1);
     EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
 
@@ -74,7 +74,7 @@ TEST_F(DisplayObjects, ListenersMayDisposeAnyObject) {
     }
 }
 
-TEST_F(DisplayObjects, RemovalListenerCannotCreateCycle) {
+TEST_F(DisplayObjects, RemovalListenerCannotCreateParentCycle) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
     b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
@@ -140,7 +140,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
         EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
-// An object that receives touches everywhere, except in a square hole.
+// An object that covers the stage and receives all touches, except in a square hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}
@@ -213,7 +213,7 @@ TEST_F(TouchInput, TouchContinuesOnParentWhenTargetIsRemoved) {
     EXPECT_EQ(takeHeard(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
 }
 
-TEST_F(TouchInput, TwoFingersPinchTheirCommonParent) {
+TEST_F(TouchInput, PinchEventIsSentToCommonParent) {
     const auto map = stage().content().add(make<Sprite>());
     map->add(make<Quad>(100, 100));
     map->add(make<Quad>(100, 100))->setX(100);
@@ -250,8 +250,8 @@ TEST_F(TouchInput, PinchCancelsTap) {
         stage().touch(2, TouchPhase::Began, {150, 50});
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});
         takeHeard();
-        stage().touch(1, TouchPhase::Ended, {50, 50}); // only the other finger has moved
-        EXPECT_EQ(takeHeard(), told) << "the other finger has moved by " << way << " pixels";
+        stage().touch(1, TouchPhase::Ended, {50, 50}); // lifts the first finger, which has not moved
+        EXPECT_EQ(takeHeard(), told) << "the second finger has moved by " << way << " pixels";
         stage().touch(2, TouchPhase::Ended, {150 + way, 50});
     }
 }

@@ -81,7 +81,7 @@ TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     dispatcher.on("x", forever(), [&] {
         heard += '1';
         for (int i = 0; i < 100; ++i)
-            dispatcher.on("x", &added, [&] { added.hear(); }); // enough listeners to reallocate their list
+            dispatcher.on("x", &added, [&] { added.hear(); }); // 100 new listeners force the dispatcher to reallocate its list
         if (later) dispatcher.off("x", later.get());
         later.reset();
         dispatcher.off("x"); // also removes the listener that is running now
@@ -102,7 +102,7 @@ TEST(Dispatcher, DispatcherMayBeDestroyedDuringDispatch) {
     dispatcher->on("x", forever(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
-        // The dispatcher is destroyed, but the variables that the running listener has captured must still exist.
+        // The dispatcher has been destroyed, but the variables that this lambda has captured must still exist.
         heard += std::to_string(witness.use_count());
     });
     dispatcher->on("x", forever(), [&] { heard += "never"; });

@@ -17,8 +17,8 @@ using namespace rt;
 
 static bool trustsAnybody = false;
 
-// Replaces the function of libcurl. If `trustsAnybody` is true, libcurl does not check certificates, so it also accepts the
-// self-signed certificate of the test server.
+// Replaces the function of libcurl. If `trustsAnybody` is true, libcurl does not check certificates, so that it accepts the
+// self-signed certificate of TlsServer.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
     CURL* const easy = real();
@@ -57,7 +57,7 @@ public:
         X509_free(certificate);
         EVP_PKEY_free(key);
         BIO_set_accept_bios(listener_, BIO_new_ssl(context_, 0));
-        BIO_do_accept(listener_); // the first call only binds a port
+        BIO_do_accept(listener_); // the first call only binds a port and does not wait for a connection
         // If a client rejects the certificate, it closes the connection. Writing to this connection must not end the process.
         std::signal(SIGPIPE, SIG_IGN);
         thread_ = std::thread([this, answer] {
@@ -102,7 +102,8 @@ struct HttpTest : SteppedApp {
     ~HttpTest() override { trustsAnybody = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
-    bool left = false; // true if the last request is never retried (see HttpRequest::once) and has connected to a server
+    // True if the last request has connected to a server. Set only for requests that are never retried (see HttpRequest::once).
+    bool left = false;
     auto keep() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
@@ -110,7 +111,7 @@ struct HttpTest : SteppedApp {
         results.clear();
         left = false;
         http().send(std::move(request), forever(), keep(), [this](double received, double) { left |= received == 0; });
-        EXPECT_TRUE(results.empty()) << "send() must not report the result itself";
+        EXPECT_TRUE(results.empty()) << "the result must not be reported before send() has returned";
         app().settle();
         app().step();
         EXPECT_EQ(results.size(), 1u);
@@ -233,7 +234,7 @@ TEST_F(HttpTest, CancelledRequestReportsNothing) {
         http().get(server.url("/"), &closed, keep());
     }
     while (server.requests() < 3) usleep(1000);
-    usleep(50'000); // now the responses have arrived, but the game has not processed them yet
+    usleep(50'000); // by now, the responses have arrived, but the game has not processed them yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);
@@ -260,17 +261,17 @@ TEST_F(HttpTest, RequestsFailAfterTimeoutOrConnectionLoss) {
     EXPECT_FALSE(fetch({.url = "http://example.com/"}).ok);
 }
 
-TEST_F(HttpTest, DnsTimeoutDoesNotBlockOtherRequests) {
+TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
     http().send({.url = "http://hotel.test/"}, forever(), keep());
-    usleep(50'000); // now the DNS lookup is running
+    usleep(50'000); // by now, the DNS lookup has started
     endHttp();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
-TEST_F(HttpTest, ProgressReachesTotalSizeBeforeTheResult) {
+TEST_F(HttpTest, ProgressIsCompleteBeforeResultIsReported) {
     double received = 0, total = 0;
     http().send(
         {.url = server.url("/large")}, forever(),

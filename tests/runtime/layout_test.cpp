@@ -23,7 +23,7 @@ protected:
         std::filesystem::remove_all(folder_);
     }
 
-    // Writes `svg` to the layout "Broken" in a separate folder and loads it. `svg` begins on the second line of the file.
+    // Creates a layout file "Broken.svg" that contains `svg`, and loads this layout. `svg` begins on the second line of the file.
     LayoutPtr loadText(const char* svg) {
         std::filesystem::create_directories(folder_);
         std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n"
@@ -90,7 +90,7 @@ TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
 
     EXPECT_EQ(button.classPath, "ui.clips::SignButton");
     EXPECT_EQ(button.baseClass, "ui.clips::BaseButton");
-    EXPECT_EQ(button.x, 300); // the place of the origin of the button's drawing, not of its left edge
+    EXPECT_EQ(button.x, 300); // x of the button's centre, which is the origin of its drawing; the left edge is at 190
     EXPECT_EQ(button.layout->frameLabel(1), "");
     EXPECT_EQ(button.layout->frameLabel(2), "down");
     const LayoutChild& mirrored = notice->children(0).back();
@@ -118,7 +118,7 @@ TEST_F(LayoutTest, NamedChildrenAreDrawnOnlyOnRequest) {
     EXPECT_EQ(light(plate), 0);
 }
 
-TEST_F(LayoutTest, ReportsLineOfBrokenElement) {
+TEST_F(LayoutTest, ErrorContainsLineOfInvalidElement) {
     EXPECT_FALSE(loadText("<g>\n<rect width=\"3\" height=\"3\"/>\n"));
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     log_.clear();
@@ -155,7 +155,7 @@ TEST_F(LayoutTest, PrerenderedPicturesMatchTheDrawing) {
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);
     loadLayout("Card")->draw(drawn, 0, {}, false);
-    EXPECT_EQ(drawLinkedPictures(), 2); // the linked drawing and the layout's own blurred circle
+    EXPECT_EQ(drawLinkedPictures(), 2); // prerenders the linked file "soft.svg" and the blurred circle
     EXPECT_EQ(drawLinkedPictures(), 0);
     loadLayout("Card")->draw(ready, 0, {}, false);
     int worst = 0;

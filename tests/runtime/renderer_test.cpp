@@ -13,8 +13,8 @@ using namespace rt;
 
 static bool forgetful = false;
 
-// Replaces OpenGL's function. If `forgetful` is true, the graphics driver seems to be NVIDIA's. This driver may lose the contents
-// of textures into which the game has drawn.
+// Replaces the function of OpenGL. If `forgetful` is true, the game is told that it uses NVIDIA's graphics driver, which may lose
+// the contents of textures into which the game has drawn.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
@@ -27,7 +27,7 @@ constexpr int width = 320, height = 240;
 class Rendering : public testing::Test {
 protected:
     void SetUp() override {
-        // Stops the wall clock, because the renderer may redraw everything once a second.
+        // Stop the wall clock, so that the renderer does not redraw everything once a second during a test.
         steps::driveWallClock(true);
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
@@ -154,7 +154,7 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     EXPECT_EQ(renderer().counts().quads, 53);
     EXPECT_EQ(renderer().counts().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
-    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects, so only this picture must be drawn
+    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
     expectColor(at(shot(), 2, 2), 0x123456, "the picture that covers the screen");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
 }
@@ -167,7 +167,7 @@ TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
     for (int i = 0; i < 3; ++i) expectColor(at(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
 }
 
-TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBelow) {
+TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBehindThem) {
     show(make<Quad>(20, 20, 0x00ff00));
     const TexturePtr solid = plain(width, height, 0x123456);
     Bitmap pierced(width, height);
@@ -208,14 +208,14 @@ TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
         group->freeze(false);
         const Bitmap before = shot();
         group->freeze();
-        shot(); // the group's texture is sharp only if the group has not moved since the previous frame
+        shot(); // draws an extra frame, because the group's texture is sharp only if the group has not moved since the last frame
         const Bitmap frozen = shot();
         EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
             << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
     }
 }
 
-TEST_F(Rendering, FrameIsRestoredAfterLostTextures) {
+TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     const auto frozen = show(make<Sprite>(), 30, 30);
     frozen->setScale(1.5);
     frozen->setRotation(0.3);
@@ -236,7 +236,7 @@ TEST_F(Rendering, FrameIsRestoredAfterLostTextures) {
     expectColor(at(before, 238, 68), 0x00ffff, "the second quad in the texture");
     expectColor(at(before, 238, 38), 0x804020, "beside the two quads");
 
-    frozen->childAt(0)->setX(200); // must not change the texture of the frozen group
+    frozen->childAt(0)->setX(200); // must have no visible effect, because the frozen group is drawn from its texture
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
     frozen->setScale(2);

@@ -15,9 +15,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Creates the file of a loud tone that lasts one second. SDL writes the sound into a pipe instead of playing it, and the test
-// reads the pipe like a sound server: SDL cannot open the device before the test reads the pipe, and cannot write when the test
-// has stopped reading.
+// Creates the sound file "tone", a loud tone of one second. After useServers(), SDL writes all sound into a pipe instead of
+// playing it. The test reads this pipe and so takes the role of a sound server. SDL cannot open the sound device until the test
+// opens the pipe, and SDL cannot write any more sound after the test has closed the pipe.
 struct SoundTest : SteppedApp {
     SoundTest() {
         const auto number = [](std::uint32_t value, int bytes) {
@@ -34,7 +34,7 @@ struct SoundTest : SteppedApp {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
-        SDL_InitSubSystem(SDL_INIT_EVENTS); // normally, the game window does this
+        SDL_InitSubSystem(SDL_INIT_EVENTS); // needed because these tests do not open a game window, which would do this
         nextServer();
     }
     void nextServer() const {
@@ -65,7 +65,7 @@ TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
     sound().stop(channels.front());
     EXPECT_FALSE(sound().playing(channels.front()));
     EXPECT_TRUE(sound().playing(channels.back()));
-    const Sound::Channel again = sound().play("tone", 1, 0); // takes the place of the stopped sound
+    const Sound::Channel again = sound().play("tone", 1, 0); // reuses the slot of the stopped sound
     sound().stop(channels.front());
     EXPECT_TRUE(sound().playing(again));
     EXPECT_EQ(sound().music(), "tone");

@@ -20,10 +20,10 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// These functions replace the functions of the C library through which saving changes the disk. After `stepsToLive` calls, the
-// next call ends the process, as if the game were killed.
-static int waitsForTheDisk = 0; // number of calls that have waited until the data was on the disk
-static int stepsToLive = -1;    // -1: never ends the process
+// The tests replace fsync(), fdatasync() and rename(), which the game calls when it saves. After `stepsToLive` calls of these
+// functions, the next call ends the process, as if the game were killed.
+static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
+static int stepsToLive = -1;    // -1: never end the process
 static void takeStep() {
     if (stepsToLive-- == 0) _exit(0);
 }
@@ -45,10 +45,10 @@ extern "C" int rename(const char* from, const char* to) noexcept {
 // How file locks behave in the player's folder. Some network file systems do not support all locks.
 enum class Locks {
     Kept,          // locks work
-    None,          // locks are not supported
-    OneKind,       // a file that had a read lock cannot get a write lock
-    Refused,       // every lock fails as if another computer held it; SMB does this
-    HeldElsewhere, // another computer really holds the lock that shows that the game is running
+    None,          // the file system does not support locks
+    OneKind,       // if a process has a read lock on a file, it cannot get a write lock on this file
+    Refused,       // every lock fails, as if another computer had locked the file; SMB behaves like this
+    HeldElsewhere, // the game is running on another computer, which has locked the file "running"
 };
 static Locks locks = Locks::Kept;
 extern "C" int flock(int file, int what) noexcept {
@@ -90,8 +90,8 @@ TEST_F(StoresTest, ReloadKeepsTypesAndSharedLists) {
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
 
-// The child process increases a counter in two stores and calls flush() each time. Whenever the process is killed, both stores
-// must contain the same number, and no number that was flushed may be lost.
+// A child process writes increasing numbers into two stores, and calls flush() after each number. Whenever the process is killed,
+// both stores must contain the same number, and no flushed number may be lost.
 TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
@@ -163,14 +163,14 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
     ASSERT_TRUE(stores().flush());
     closeStores();
 
-    ASSERT_TRUE(claimStorage()); // other programs can still open the database
+    ASSERT_TRUE(claimStorage()); // prevents a second game instance, but another program can still open the database
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
     ASSERT_EQ(
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
-    save.set("level", 1); // the game cannot read the saved level 40, so the player starts again with level 1
+    save.set("level", 1); // the game cannot read the saved level 40 now, so the player begins with level 1
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -229,7 +229,7 @@ TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
-    std::filesystem::create_directory(log); // so that SQLite cannot create its log file
+    std::filesystem::create_directory(log); // this folder has the name of SQLite's log file, so SQLite cannot create the file
     Value save = stores().open("save");
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
@@ -257,7 +257,7 @@ TEST_F(StoresTest, DatabaseLogIsReusedOnFullDisk) {
     EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');
 }
 
-TEST_F(StoresTest, DatabaseLeavesFreeSpaceForItsLog) {
+TEST_F(StoresTest, DatabaseReservesNoSpaceOnAlmostFullDisk) {
     const FullDisk disk(500'000);
     stores().open("save");
     EXPECT_LT(storage().size("stores.db"), 100'000);
@@ -283,7 +283,7 @@ TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// The user "root" may write into every folder, so the test continues as another user. In the second round, the folder also
+// The user "root" may write into every folder, so the test opens the store as another user. In the second round, the folder also
 // contains the database log of a game that was killed.
 TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
@@ -348,7 +348,7 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
     locks = Locks::Kept;
 }
 
-TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
+TEST_F(StoresTest, OtherUsersCannotReadSecrets) {
     secrets().set("token", "abc");
     EXPECT_EQ(secrets().get("token"), "abc");
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
@@ -357,8 +357,8 @@ TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
-// This must also work if the file system does not support locks, or supports them only for the second game. The two games use
-// different paths to the same folder.
+// The two games use different paths to the same folder. The second game must also be refused if the file system does not support
+// locks, or supports locks only for the second game.
 TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");
@@ -470,7 +470,7 @@ TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
     EXPECT_FALSE(bundle().write("x", "x"));
 }
 
-TEST_F(FilesTest, NewerWriteWinsOverPendingWrite) {
+TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
     int told = 0;
     Owner gone;
     storage().writeLater("packs/a", std::string(20'000'000, 'a'), forever(), [&](bool written) { told += written ? 1 : 100; });

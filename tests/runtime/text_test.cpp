@@ -51,7 +51,7 @@ TEST(Text, AvoidsSingleWordOnLastLine) {
     EXPECT_LE(broken.bounds().width, 550);
 }
 
-TEST(Text, KeepsDotsSeparateFromLetters) {
+TEST(Text, DotsDoNotMergeWithTheirLetters) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
         const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
         int parts = 0;
@@ -166,7 +166,7 @@ TEST(Text, InvisibleTextGetsNoTexture) {
     std::filesystem::remove_all(options.storage);
 }
 
-TEST(BitmapText, UsesReplacedFontAndSurvivesItsRemoval) {
+TEST(BitmapText, UsesNewFontAfterFontIsReplaced) {
     registerBitmapFont("digits", digits(10));
     const auto text = make<BitmapText>(100, 100, "123 45", "digits");
     EXPECT_EQ(text->textBounds().width, 55);

@@ -96,8 +96,8 @@ TEST(Json, ErrorsContainTheLineNumber) {
 }
 
 TEST(Utf8, SortsByUtf16CodeUnits) {
-    // In UTF-16, the tomato takes two code units. The first one is smaller than the code unit of the fullwidth tilde, so the
-    // tomato comes first.
+    // In UTF-16, the tomato emoji consists of two code units. The first of them is smaller than the code unit of the fullwidth
+    // tilde, so the tomato comes before the tilde.
     std::vector<std::string> texts = {"～", "б", "a", "", "🍅", "ab", "🍄"};
     std::sort(texts.begin(), texts.end(), utf8::lessUtf16);
     EXPECT_EQ(texts, (std::vector<std::string>{"", "a", "ab", "б", "🍄", "🍅", "～"}));

@@ -33,8 +33,8 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// Replaces OpenGL's function. If `cardIsOld` is true, the graphics card seems to be too old for the game. This ends as soon as
-// the game requests software rendering.
+// Replaces the function of OpenGL. If `cardIsOld` is true, the game is told that the graphics card only supports small textures,
+// so the card is too old for the game. When the game requests software rendering, `cardIsOld` becomes false.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
@@ -42,7 +42,7 @@ void glGetIntegerv(GLenum what, GLint* value) {
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
-// Each buffer swap blocks for this long.
+// The time that each buffer swap blocks the game.
 static std::chrono::duration<double> pictureIsKept{0};
 void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
@@ -158,7 +158,7 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // a second folder, because the parent process still uses the first one
+    options.storage = folder + "/another"; // the child process needs its own folder, because this process still uses `folder`
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
@@ -191,7 +191,7 @@ TEST_F(WindowTest, DisplayServerErrorIsLoggedOnce) {
 
 TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display has no OpenGL at all
+    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display does not support OpenGL
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -240,7 +240,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         }
         EXPECT_EQ(wrong, 0) << "samples per pixel: " << samples;
 
-        stage().resize(30, 40); // now the frame is smaller than the window, as if the player had just enlarged the window
+        stage().resize(30, 40); // makes the frame smaller than the window, as if the player had just enlarged the window
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
@@ -260,11 +260,11 @@ TEST_F(WindowTest, MouseReportsOneMovementPerGameStep) {
     EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
 }
 
-TEST_F(WindowTest, LosingFocusCancelsPress) {
+TEST_F(WindowTest, LosingFocusCancelsMousePress) {
     hearTouches();
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEMOTION, 20, 10); // another window has received the event that the button was released
+    mouse(SDL_MOUSEMOTION, 20, 10); // meanwhile, the player has released the mouse button over another window
     app().step();
     EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
     EXPECT_FALSE(app().hasFocus());
@@ -318,8 +318,8 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
-// If the window is on another workspace, for example, each buffer swap may block for a second.
-TEST_F(WindowTest, TimeAndResponsesContinueWhileWindowIsHidden) {
+// While the window is hidden, for example on another workspace, each buffer swap may block for a second.
+TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;
     const std::function<void()> ask = [&] {

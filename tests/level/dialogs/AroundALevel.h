@@ -12,8 +12,8 @@ namespace hollyfen {
 // Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct AroundALevel : WorldTest {
     LevelPlayer playing;
-    // What the game has reported to the server when a level ended: "LEVEL CODE", for example "12 0" after a win of level 12. The
-    // codes are in BubbleMain.h.
+    // The results of levels that the game has reported to the server, in the form "LEVEL CODE". For example, "12 0" means that
+    // the player has won level 12. BubbleMain.h contains the codes.
     std::vector<std::string> reports;
 
     AroundALevel() {

@@ -13,8 +13,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Opens each window that belongs to a level, in both orientations of the screen. Set HOLLYFEN_SHOTS=FOLDER to save screenshots in
-// that folder.
+// Opens each dialog that belongs to a level, in portrait and in landscape. To save screenshots of the dialogs, set the
+// environment variable HOLLYFEN_SHOTS to a folder.
 struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*> {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
 
@@ -44,7 +44,7 @@ struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*
 
 } // namespace
 
-TEST_P(LevelWindowLayout, EveryWindowFitsPortraitAndLandscape) {
+TEST_P(LevelWindowLayout, EveryWindowFitsInPortraitAndLandscape) {
     startLoggedIn({.level = 17, .gold = 120});
     LangManager::load(GetParam());
     lookAtAll(GetParam());
@@ -71,7 +71,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
 
 using TopFriendsList = AroundALevel;
 
-TEST_F(TopFriendsList, StaysShownOrHiddenWhenConnectionChanges) {
+TEST_F(TopFriendsList, DoesNotAppearOrDisappearWhenConnectionChanges) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);
@@ -130,7 +130,7 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
         driver.devices.social->calls.clear();
         open(window);
         driver.press(button);
-        driver.run(8); // after the results of a boss level, a loading panel is shown for a while
+        driver.run(8); // long enough for the loading panel that appears after the results of a boss level
         std::string posted, heard;
         for (const auto& [function, arguments] : driver.devices.social->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);
@@ -146,5 +146,5 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     driver.press("btnShare");
     driver.run(45);
     EXPECT_EQ(boasts(), "000")
-        << "a 0 must be sent for each post about the boss and the beaten friend, and for the cancelled post";
+        << "the result 0 must be reported for the posts about the boss and the beaten friend, and for the cancelled post";
 }

@@ -106,7 +106,8 @@ struct LevelDialogs : AroundALevel {
         Connection::save(save);
         Map::creditLives();
     }
-    // Reloads the shop's catalogue and sets `member` of the item `id` to `value`. Without a `value`, removes the item.
+    // Reloads the shop's catalogue and changes the item `id`: sets its `member` to `value`, or removes the item if there is no
+    // `value`.
     static void changeItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
@@ -196,7 +197,7 @@ TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
 
-TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsUsed) {
+TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsBeingUsed) {
     startLoggedIn({.level = 12});
     UserBoosters::addBooster(ShopListItems::FIVE_MOVES, 1);
     shape(12, Game::ON_QUEST);
@@ -283,7 +284,7 @@ TEST_F(LevelDialogs, LevelStaysPausedUntilTheQuitDialogIsAnswered) {
     driver.run(0.1);
     playing.tap(3, 3);
     await<QuitLevelDialog>();
-    EXPECT_FALSE(playing.hasEnded()) << "the last chance must not open behind the quit dialog";
+    EXPECT_FALSE(playing.hasEnded()) << "the last-chance dialog must not open behind the quit dialog";
     driver.press("btnContinue");
     await<LastChance>();
 }
@@ -414,7 +415,7 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
-TEST_F(LevelDialogs, LastChanceDialogStaysOpenWhenALocationUnlocks) {
+TEST_F(LevelDialogs, LastChanceDialogStaysOpenWhenALocationIsUnlocked) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST);
     goToMap();
@@ -429,7 +430,7 @@ TEST_F(LevelDialogs, LastChanceDialogStaysOpenWhenALocationUnlocks) {
     EXPECT_EQ(reports, Reports());
 }
 
-TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationUnlocks) {
+TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     startAsGuest(15);
     shape(12, Game::ON_QUEST, true);
     goToMap();
@@ -500,7 +501,7 @@ TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
     }
 }
 
-TEST_F(LevelDialogs, FriendCanBeAskedAfterPlayerGrantsPermissions) {
+TEST_F(LevelDialogs, PlayerCanAskFriendForHelpAfterGrantingPermission) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -542,7 +543,7 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
 
 INSTANTIATE_TEST_SUITE_P(Networks, FriendHelpRequest, testing::Values("okm", "mmm", "vkm"));
 
-TEST_F(LevelDialogs, WindowsAfterAWinOpenInOrder) {
+TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST, true);
     world.answer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
@@ -553,7 +554,7 @@ TEST_F(LevelDialogs, WindowsAfterAWinOpenInOrder) {
     playToTheEnd();
     await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
-    press<LevelCompletedResultsDialog>("close_button"); // before this dialog has shown all stars
+    press<LevelCompletedResultsDialog>("close_button"); // closes the dialog before all stars are visible
     EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
         << "the frame for a third player must be hidden, because there are only two players";
     driver.resize(1920, 1080);
@@ -623,7 +624,8 @@ TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
 // The player has 0 lives when they get the item that gives unlimited lives.
 TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
-    MinerManager::setEnabled(true); // the game offers the mini-game to players who have no lives; it must not do so here
+    // The game offers the mini-game to players who have no lives. Players with unlimited lives must not get this offer.
+    MinerManager::setEnabled(true);
     shape(12, Game::ON_QUEST);
     goToMap();
     for (const int item : {ShopListItems::VIP_SUBSCRIPTION, ShopListItems::AMULET_FROZEN_HEART}) {
@@ -644,7 +646,7 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     }
 }
 
-TEST_F(LevelDialogs, ClosingNoLivesDialogReturnsToTheMap) {
+TEST_F(LevelDialogs, DecliningToBuyLivesReturnsToTheMap) {
     startAsGuest(13);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -696,7 +698,7 @@ TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
     EXPECT_EQ(Main::player.coins(), 100) << "the game must not sell extra damage for a level that cannot start";
 }
 
-TEST_F(LevelDialogs, ExtraBossDamageIsBoughtOnlyAfterConfirmation) {
+TEST_F(LevelDialogs, ExtraDamageToBossIsBoughtOnlyAfterConfirmation) {
     startAsGuest(13, 10);
     shape(12, Game::ON_BOSS);
     goToMap();
@@ -770,7 +772,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     EXPECT_TRUE(says("8/8"));
 }
 
-TEST_F(LevelDialogs, FiveHeartsRepresentEightLives) {
+TEST_F(LevelDialogs, FiveHeartIconsRepresentEightLives) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
@@ -784,7 +786,7 @@ TEST_F(LevelDialogs, FiveHeartsRepresentEightLives) {
     }
 }
 
-TEST_F(LevelDialogs, NoLivesDialogUpdatesLivesAndPrice) {
+TEST_F(LevelDialogs, DialogForBuyingLivesShowsCurrentLivesAndPrice) {
     const auto wait = [this](int minutes) {
         rt::app().step(false, rt::ticks(60 * minutes));
         driver.run(3);
@@ -812,7 +814,7 @@ TEST_F(LevelDialogs, NoLivesDialogUpdatesLivesAndPrice) {
     }
 }
 
-TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
+TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
     const auto sell = [](const char* stock) { ShopDialogMobile::setStock(*rt::json::parse(stock)); };
@@ -833,8 +835,8 @@ TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    // The price rises while the finger is still on the button, or just after the finger was lifted. A click is handled one frame
-    // after the finger was lifted.
+    // The price rises while the player's finger is still on the button, or just after the player has lifted the finger. The game
+    // handles a click one frame after the finger was lifted.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
@@ -850,7 +852,7 @@ TEST_F(LevelDialogs, BossHelpCostsTheDisplayedPrice) {
     }
 }
 
-TEST_F(LevelDialogs, FriendsListStaysAfterConnectionLossAndRotation) {
+TEST_F(LevelDialogs, FriendsListStaysVisibleAfterConnectionLoss) {
     startLoggedIn({.level = 12});
     goToMap();
     driver.press("12");
@@ -863,7 +865,7 @@ TEST_F(LevelDialogs, FriendsListStaysAfterConnectionLossAndRotation) {
     EXPECT_TRUE(driver.find("topFriends"));
 }
 
-TEST_F(LevelDialogs, DecliningHelpAfterCherryBombExplosionLosesLevel) {
+TEST_F(LevelDialogs, DecliningExtraMovesAfterExplosionLosesTheLevel) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
     goToMap();
@@ -877,7 +879,7 @@ TEST_F(LevelDialogs, DecliningHelpAfterCherryBombExplosionLosesLevel) {
     EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_CHERRY_BOOM)});
 }
 
-TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnce) {
+TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
     startAsGuest(13, 100);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -897,7 +899,7 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnce) {
 
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
-    // Starts the level again before the animation of the added moves has ended.
+    // Starts the level again while the animation of the added moves is still running.
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";

@@ -29,13 +29,14 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
-    // A Russian letter takes two bytes. The shortened word must consist of two letters, not of two bytes.
+    // The Russian description contains a word that the game shortens to two letters. Each of these letters takes two bytes, so
+    // the game must count letters and not bytes.
     LangManager::load("ru");
     const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
 
-TEST_F(GameTest, TargetsInResultsKeepTheOrderOfTheCounters) {
+TEST_F(GameTest, TargetsHaveTheSameOrderInLevelAndResults) {
     start();
     const auto targets =
         QuestConditionsStat::getConditionsDataList(parsed(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
