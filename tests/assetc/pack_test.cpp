@@ -49,7 +49,7 @@ protected:
                                            unpacked(device, name, path + ".xml"));
     }
 
-    // Returns the version of each archive by file name. The version of the whole list of archives has the key "".
+    // Returns a map from the file name of each archive to its version. The key "" leads to the version of the whole list.
     std::map<std::string, std::string> versions(const std::string& device) {
         const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
         const rt::xml::Element& version = *list->child("version");

@@ -26,8 +26,8 @@ Bitmap vegetable() {
     return picture;
 }
 
-// Measures how long it takes to draw 2000 sprites. The argument is the number of textures, which the sprites use in turn. One
-// texture is like an atlas, and 12 textures are like a screen with many separate pictures.
+// Measures how long it takes to draw 2000 sprites. The benchmark's argument is the number of textures, which the sprites use in
+// turn. One texture is like an atlas, and 12 textures are like a screen with many separate pictures.
 void sprites(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);

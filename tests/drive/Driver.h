@@ -51,7 +51,7 @@ public:
     void answerAlert(const std::string& button); // `button` is the button's text, or its index ("0" is the first button)
 
     // All points are positions on the screen, in pixels. at() returns a point where the player can touch an object. `path`
-    // contains names of objects: "dialog/btnClose" is an object "btnClose" somewhere inside an object "dialog".
+    // contains names of objects. For example, "dialog/btnClose" is an object "btnClose" somewhere inside an object "dialog".
     rt::Point at(const std::string& path) const;
     void press(const std::string& path) { tap(at(path)); }
     void tap(rt::Point point);

@@ -134,7 +134,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// What the command `module` can show or change in a simulated module of the device, such as the store.
+// The parts of a simulated device module, such as the store, that the command `module` can show or change.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module
@@ -212,7 +212,7 @@ constexpr Command commands[] = {
      "    state [PATH [JSON]]    prints the servers' data with this path, such as accounts/fbm/100000, or replaces them by JSON",
      commandWorld},
     {"account", "NETWORK ID [FRIENDS [LEVEL [GOLD]]]", When::Always,
-     "sets who logs in next to this social network; creates the player if necessary", setAccount},
+     "sets which player logs in to this social network next; creates the player if necessary", setAccount},
     {"login", "NETWORK", When::BeforeStart, "prepares a player who has already logged in to this social network", rememberLogin},
     {"module", "NAME WHAT", When::Always,
      "controls a simulated module of the device, such as store; WHAT is one of these:\n"

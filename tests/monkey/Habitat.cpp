@@ -29,7 +29,8 @@ constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60
 constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
 constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
 
-// This member of `memory_` exists while hasLostLivesElsewhere() is true.
+// Name of a member of `memory_`. This member exists while the player has lost lives on another device, and this device does not
+// know about the loss yet.
 constexpr const char* livesLostElsewhere = "lives lost elsewhere";
 
 // After these error responses, the player cannot play on until the game is restarted.

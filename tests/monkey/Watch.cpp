@@ -34,7 +34,7 @@ constexpr std::string_view complaints[] = {
     "[AssetsLoader] The configuration is damaged",
     "[AssetsLoader] The host's file list is damaged",
     "ошибка загрузки",
-    "ошибка создания авок друзей", // logged if the game has loaded a friend's score, but not the friend's name and photo
+    "ошибка создания авок друзей", // logged if the game has loaded a friend's score, but not the friend's profile
 };
 
 // Shortens a line of the log and removes its digits, so that similar lines are counted together.

@@ -118,7 +118,7 @@ std::span<const Window> aroundALevel() {
          [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
         {"no-move",
          [] {
-             // Set the result of the level, which the window reports to the server when the player closes the window.
+             // When the player closes the window, the game reports this result of the level to the server.
              EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
              NoMoreCombinationsBossDialog::getInstance().showResults();
          }},

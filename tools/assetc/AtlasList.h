@@ -5,7 +5,7 @@
 
 namespace assetc {
 
-// An atlas that the game opens by its name.
+// An atlas, which is one texture with many pictures. The game opens an atlas by its name.
 struct AtlasEntry {
     std::string name;
     double smallScale = 0.5; // scale of the pictures for devices with small screens; 1: same size as on large screens

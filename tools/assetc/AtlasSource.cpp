@@ -15,7 +15,7 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    // Each pair contains a prefix, and the density of all regions whose names begin with this prefix.
+    // Each pair contains a prefix, and the density (see AtlasPicture) of all regions whose names begin with this prefix.
     std::vector<std::pair<std::string, double>> densities;
     std::set<std::string> skipped;
 
@@ -96,7 +96,7 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
     Made made;
     std::vector<AtlasPicture> pictures;
     std::vector<Cell> cells;
-    std::vector<std::size_t> cellOf; // for each picture, its index in `cells`; pictures that look alike share one cell
+    std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`; identical pictures share one cell
     Sheet sheet;
     while (true) {
         pictures = drawPictures(scale, made.shrunk);
