@@ -43,8 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// Returns true if this entry of the top list belongs to the player. In this case, the function also writes the player's name into
-// the entry and reads the player's place and stars from the entry.
+// If this entry of the top list belongs to the player, writes the player's name into the entry, copies the player's place and
+// stars from the entry to MinerManager, and returns true.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);
@@ -73,8 +73,8 @@ void MinerManager::forget() {
     topList = rt::Value::list();
 }
 
-// After a game, the lobby opens immediately, without waiting for a new top list from the server. Therefore, this function adds
-// the new stars to the old top list and moves the player up, just as the server will do.
+// After a game, the lobby opens before the server has sent a new top list. Therefore, this function adds the new stars to the
+// player's entry in the old top list and moves the entry to its new place.
 void MinerManager::addStars(int count) {
     totalStars += count;
     rt::Value::Items& entries = topList.items();

@@ -9,8 +9,8 @@
 
 namespace hollyfen {
 
-// Data about the tournament of the minesweeper mini-game, as received from the game server. The data is kept until the
-// application exits. This class also counts down `timeLeft` and `timeBeforeNextGame` every second.
+// Stores what the game server has sent about the current tournament of the minesweeper mini-game. This class also counts down
+// `timeLeft` and `timeBeforeNextGame` every second.
 class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
@@ -27,8 +27,8 @@ public:
     static inline int freeGames = 0, freeAttempts = 0;
     static constexpr int lastPlace = 99;
     static inline int totalStars = 0, place = lastPlace;
-    static inline int costTip = 9;                // price of a hint in gold
-    static inline int costGame = 19;              // price of a game in gold if the player has no free games left
+    static inline int costTip = 9;                // price of a hint, in gold
+    static inline int costGame = 19;              // price of a game, in gold, if no free game is left
     static inline rt::Value miner_type = nullptr; // kind of `topList`: SMALL_TOP or BIG_TOP; null: not loaded yet
     // The best players of the tournament. Each entry is a record with the members "id", "name", "place", "stars", "photo" and
     // "me". "me" is true in the player's own entry.
@@ -40,7 +40,7 @@ public:
     static void setEnabled(bool on); // also shows or hides the mini-game's button on the map
     static void forget();            // resets the player's free games, stars and place, and empties the top list
     static void addStars(int count); // adds newly won stars to `totalStars` and to the player's entry in the top list
-    static bool onStartGame();       // uses up one free game; returns false if no free game is left
+    static bool onStartGame();       // uses up one free game; returns false if the player has no free game
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
     static SocApiUsers friendsToAsk(); // returns the friends whom the player can ask for help after touching a mine
 

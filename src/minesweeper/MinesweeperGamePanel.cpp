@@ -19,7 +19,7 @@
 namespace hollyfen {
 
 namespace {
-// Colours of the cherry next to the number of mines left. The index is the difficulty.
+// Colours of the cherry picture beside the number of remaining mines. The index is the difficulty.
 constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED};
 constexpr double disabledAlpha = 0.6, starScatter = 20;
 } // namespace

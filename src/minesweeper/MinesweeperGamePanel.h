@@ -20,7 +20,7 @@ public:
     explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
     void destruct() override;
 
-    // Shows the number of mines left. The score on the bucket rises later, when the flying stars arrive there.
+    // Shows the number of remaining mines. The score on the bucket rises later, when the flying stars reach the bucket.
     void updateScore(int score, int minesLeft);
     void setFinalScore(int score);
     void restart();

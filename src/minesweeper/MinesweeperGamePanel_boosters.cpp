@@ -42,13 +42,12 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked. In a level, the
-// same buttons look different.
+// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
         button->setArmed(button == selectedButton_);
-        button->setFilter(nullptr);
+        button->setFilter(nullptr); // setArmed() makes the button of a locked booster grey, but the padlock is enough here
         button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->number()) < 1);
         button->getChild("icon").setVisible(!locked);
         if (locked) button->getChild<Container>("bg").setFrame(lockedFrame);
@@ -62,7 +61,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // While the field is locked, this call does not enable the buttons. They are enabled when the booster's effect has ended.
+    // While a booster is being used, the field is locked, and this call does not enable the hint button and the rules button.
+    // SapperEvent::UNLOCK_BUTTONS enables them when the booster's effect has ended.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

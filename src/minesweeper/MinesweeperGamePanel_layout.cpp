@@ -12,8 +12,8 @@ namespace {
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
 constexpr double edge = 8;       // distance between the controls and the edges of the screen
 constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
-// Minimum share of the screen's long side for the controls that are not in the booster bar. With less space, these controls would
-// be too small to read.
+// At least this share of the screen's long side stays free for the gold, the score, the hint and the rules button. With less
+// space, these controls would be too small to read.
 constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
@@ -106,7 +106,8 @@ void MinesweeperGamePanel::placeBoosters() {
     rt::DisplayObject& bar = scaled(getChild("panelBoosters"), barScale);
     if (upright) {
         put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
-    } else { // if the screen is low, the bar shrinks and moves up to leave space for the settings button
+    } else {
+        // If the screen is not tall enough, the bar shrinks and moves up, so that it does not cover the settings button.
         const double lowest = getChild("btnSettings").y() - edge;
         shrink(bar, (lowest - edge) / bar.height());
         put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});

@@ -66,7 +66,7 @@ void MinesweeperManager::prepareToGame() {
 
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
-    // This event closes any level info dialog that is about to open. Otherwise, the dialog would hide the loading screen.
+    // This event destroys a LevelInfoDialog that is about to open. Otherwise, this dialog would close the loading screen.
     Shell::get().application().dispatch(Shell::SCREEN_LEFT);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);

@@ -124,8 +124,8 @@ void MinesweeperScreen::layFieldOut() {
     const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
     const double scale =
         std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // This calculation uses BubbleMain::FIELD_X, the origin of the field in a match-three level. It is 5 units to the right of
-    // MinesweeperManager::FIELD_X, the origin of the mine field.
+    // The mine field is 5 units to the left of the middle, because this calculation uses BubbleMain::FIELD_X (185), although the
+    // cells start at MinesweeperManager::FIELD_X (180).
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
                      (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);

@@ -37,7 +37,8 @@ int starredMushroomLevels() {
     return count;
 }
 
-// Returns the current progress of a condition that counts stars. For all other conditions, returns an empty value.
+// Returns the current progress of a condition that depends on the player's stars on certain levels. For all other conditions,
+// returns std::nullopt.
 std::optional<int> starValueOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
@@ -102,7 +103,7 @@ void CompleteCheckers::onFriendOvertaken() {
     if (Main::player.friends_behind < 0)
         quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
     else
-        checkPlayersBehind(); // only counts friends that were not counted before
+        checkPlayersBehind(); // only counts friends who were not counted before
 }
 
 void CompleteCheckers::checkPlayerAmulets() {

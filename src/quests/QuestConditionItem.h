@@ -19,14 +19,14 @@ public:
 
     // Creates a condition from its stored data. Returns null if `record` does not contain a record.
     static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
-    // Returns the new value of `have` after `value` was reported.
+    // Returns the progress after `value` was reported. `have` is the progress before the report.
     static int tracked(int trackType, int have, int value);
 
     int id = -1, item_id = -1, need = -1, track_type = -1;
-    std::string type;        // the event or value that the condition counts: a constant of QuestEvent
+    std::string type;        // the event or value that the condition counts; one of the constants in QuestEvent
     std::string description; // key of the text that describes the condition; empty: use the default text for `type`
-    // Numbers of the levels on which the condition counts wins or stars. "30" becomes "30.1" when the win of level 30 was
-    // counted.
+    // Numbers of the levels on which the condition counts wins or stars. When a win on level 30 was counted, "30" is replaced by
+    // "30.1".
     std::vector<std::string> levels_required;
 
     // Reads the condition from its stored data. Values that are missing in the record do not change, except for `id`, which

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Keys of the events and values that quests count. Saves contain these keys, so do not correct their spelling.
+// Keys of the events and values that quests count. The players' saves contain these keys, so do not correct their spelling.
 struct QuestEvent {
     // Events that QuestItem dispatches. QUEST_START and CONDITION_CHANGE are not used at present.
     static constexpr const char* QUEST_START = "quest_start";

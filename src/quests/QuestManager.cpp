@@ -19,8 +19,8 @@ namespace {
 using Storage = QuestMobileLocalStorage;
 
 // Maximum number of times that runCheckers() calls CompleteCheckers::checkAll() in a row. Two calls are usually enough. Without
-// this maximum, a wrongly configured condition could cause an endless loop: if it adds up the reported values, its progress
-// changes with every call.
+// this maximum, a wrongly configured condition could cause an endless loop. For example, if every call adds the player's gold to
+// the progress again, the progress never stops changing.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {

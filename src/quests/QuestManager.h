@@ -40,7 +40,7 @@ public:
     // Skips an active quest. The player pays gold for this and gets no reward. If the player has too little gold, the quest is
     // not skipped, and the window that sells gold opens. Does nothing if the quest is already done.
     static void buyQuest(int id);
-    static void payReward(QuestItem& quest); // also completes the quest; does nothing unless the state is STATE_REWARD
+    static void payReward(QuestItem& quest); // if the state is STATE_REWARD, pays the reward and completes the quest
 
     const std::shared_ptr<QuestMobileLocalStorage>& localStorage() const { return localStorage_; }
     void setLocalStorage(std::shared_ptr<QuestMobileLocalStorage> storage);
@@ -70,11 +70,10 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // After a win, the progress is stored in the save under this key, in the format of queued(). countWon() reports and removes
-    // it as soon as the player's quests are loaded. If the key of an entry is BOSS_ON_LEVEL, its item id is the number of the
-    // level.
+    // The save contains this key if a won level has made progress that the quests have not counted yet. The value has the format
+    // of queued(). If the key of an entry is BOSS_ON_LEVEL, its item id is the number of the level.
     static constexpr const char* WON = "quest_counts";
-    void countWon();
+    void countWon(); // reports the progress that is stored under WON, and removes it from the save
 
 private:
     using Queue = std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values

@@ -16,8 +16,8 @@ rt::Value progressMessage(std::string_view key, int value, int itemId) {
     return message;
 }
 
-// Creates a message for a single quest. It contains the quest's id, so that the storage does not change other quests with the
-// same condition.
+// Creates a message for a single quest. The message contains the quest's id, so that the storage does not change other quests
+// with the same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);
@@ -33,9 +33,9 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
             if (condition->counts(key, itemId)) condition->track(value);
 }
 
-// If the progress finishes a quest, track() immediately sends the quest's new state to the storage. This reloads all quests, and
-// the conditions return to their old values, because the storage does not contain the new progress yet. The message at the end
-// stores the progress and reloads the quests again. Then the conditions have their new values.
+// If the progress finishes a quest, track() immediately sends the quest's new state to the storage, and all quests are reloaded.
+// They temporarily lose the new progress, because the storage does not contain it yet. The call of send() at the end stores the
+// progress and reloads the quests again.
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!isEnabled("trackProgress")) return;
     const Connection::OneSave together;

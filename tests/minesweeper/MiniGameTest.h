@@ -19,7 +19,8 @@ struct MiniGameTest : ShopTest {
         startLoggedIn(who);
         toMap();
     }
-    // Opens the lobby. Must only be used for the player's first visit, because only then the rules open before the lobby.
+    // Opens the lobby for the first time. This function also closes the rules, which open before the lobby only on the first
+    // visit.
     void toLobby() {
         press("mines_btn");
         press("close_button", 3);

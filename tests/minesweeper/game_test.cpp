@@ -101,7 +101,7 @@ TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
         }
 }
 
-TEST_F(MinesweeperGame, BoughtMagicWandDefusesAMine) {
+TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
     toGame();
     tapCell(2);
     press("pick");
@@ -139,7 +139,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandDefusesAMine) {
     EXPECT_EQ(windows(), "MinerDialog");
 }
 
-TEST_F(MinesweeperGame, LockedOrUselessBoosterIsNotSpent) {
+TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     const world::Player who{.level = 8};
     world::join(world, who);
     for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
@@ -159,7 +159,7 @@ TEST_F(MinesweeperGame, LockedOrUselessBoosterIsNotSpent) {
     EXPECT_TRUE(isActive("rules_btn") && !field().isLockField());
 }
 
-TEST_F(MinesweeperGame, PaidHintFindsAMine) {
+TEST_F(MinesweeperGame, PaidHintRevealsAMine) {
     world.state("tournament").set("cost_help", 15);
     toGame({.level = 12, .gold = 29});
     // The server takes the gold for the hint, but its response is lost. The next command to the server refunds the gold.
@@ -290,7 +290,7 @@ TEST_F(MinesweeperGame, WinDuringTheQuitDialogIsReportedOnce) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MinesweeperGame, TouchingTheFirstMineCanWinTheGame) {
+TEST_F(MinesweeperGame, TouchingAMineWinsIfItRevealsTheLastMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();

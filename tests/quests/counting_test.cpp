@@ -12,7 +12,7 @@ struct QuestProgress : QuestTest {};
 
 } // namespace
 
-TEST_F(QuestProgress, QuestStartsWhenAllConditionsAreMet) {
+TEST_F(QuestProgress, QuestStartsWhenAllStartConditionsAreMet) {
     offer(1, task("send_life", 2));
     offer(2, task("send_life", 2), task("level", 21, 1));
     offer(3, task("send_life", 2), task("level_is", 19, 1));

@@ -63,7 +63,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
         const char* key;
         int item;
         const char *target, *map;
-        int row, code; // `code` is written into this row of `map`, in the first column
+        int row, code; // `code` is written into the first column of this row of `map`
     };
     const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
                           {"on_field_item", 8, "8", "crysMap", 6, 8},
@@ -113,7 +113,7 @@ TEST_F(QuestEvents, WinWithBoughtMovesKeepsEarlierProgress) {
     startAsGuest(16, 100);
     beginAll();
     rt::Value level = levelRecord(threeTomatoes, json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"4": 3, "c51": 2}})"));
-    level["groundMap"][6].items()[0] = 51; // under one of the three tomatoes
+    level["groundMap"][6].items()[0] = 51; // puts glass under one of the three tomatoes
     openOnScreen(driver, level);
     playing.make({2, 5, true});
     tap({"buy_button"});

@@ -140,7 +140,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     EXPECT_FALSE(QuestDialog::existing());
     EXPECT_EQ(me()["user"]["coins"].integer(), 17);
 
-    open(); // quest 4: its condition was already met when it started, and it has no reward
+    open(); // opens quest 4, whose condition is already met and which has no reward
     driver.key("back");
     driver.run(2);
     EXPECT_EQ(standing(), "passed 3 4");
@@ -182,7 +182,7 @@ TEST_F(QuestsOnTheMap, NewQuestIconAppearsAtTheTop) {
     EXPECT_FALSE(QuestDialog::existing());
 }
 
-TEST_F(QuestsOnTheMap, EveryShippedQuestCanBeReached) {
+TEST_F(QuestsOnTheMap, EveryShippedQuestCanStart) {
     startAsGuest(120, 9999);
     goToQuests();
     int gold = 0;

@@ -31,8 +31,8 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// Shows stars and a flare when the magic wand hits a cell. They are added to the scene. If they were added to the
-// BoosterAnimation, they would disappear together with the magic wand.
+// Shows stars and a flare where the magic wand hits a cell. The stars and the flare must not be children of the BoosterAnimation,
+// because they stay visible after the BoosterAnimation has been disposed.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
@@ -87,8 +87,8 @@ void BoosterAnimation::playCatJump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-// Plays the booster's animation. The device's screen cannot rotate until the animation ends. If the player leaves the mini-game
-// before that, the screen can rotate again when the loading screen hides.
+// Plays the booster's animation, and prevents the device's screen from rotating until the animation ends. If the player leaves
+// the mini-game during the animation, LevelLoadingPanel allows the rotation again.
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
     Dim::autoOrient = false;

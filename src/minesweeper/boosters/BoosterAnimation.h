@@ -6,9 +6,9 @@ namespace hollyfen {
 
 class SkelObject;
 
-// The animation of a booster above the mine field. When the animation ends, it disposes itself and calls `apply`, which applies
-// the booster's effect to `cells`. If the booster has no animation or `cells` is empty, `apply` is called immediately. If the
-// animation is destroyed before its end, `apply` is never called.
+// Shows the animation of a booster in front of the mine field. At the end of the animation, this object disposes itself and calls
+// `apply`, which applies the booster's effect to `cells`. If the booster has no animation or `cells` is empty, `apply` is called
+// immediately. If this object is destroyed during the animation, `apply` is never called.
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;

@@ -108,7 +108,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    // The touch on the booster has already disabled these buttons. After a purchase, they must be disabled again.
+    // Disable the hint button and the rules button. They may be enabled if the player has just bought the booster.
     panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
@@ -132,7 +132,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
 }
 
-// Checks the selected cell again, because a cascade of opening cells may have opened it after the player selected it.
+// Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
     if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);

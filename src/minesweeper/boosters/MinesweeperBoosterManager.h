@@ -13,7 +13,7 @@ class Booster;
 // booster, the player first selects a cell and confirms the selection. A booster that would have no effect is not used up.
 class MinesweeperBoosterManager {
 public:
-    static inline bool lockBoosters = false; // true after the player has won the game
+    static inline bool lockBoosters = false; // true: ignore touches on boosters, because the game is won
 
     static bool hasEffect(const Booster& booster); // true if the booster can be used in the mini-game
     // True while the player is selecting a cell for a booster. During this time, a touch on a cell does not open the cell.

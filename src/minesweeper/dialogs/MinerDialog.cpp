@@ -158,7 +158,7 @@ void MinerDialog::onCloseTriggeredHandler() {
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) giveMapBack(); // the window was removed from the queue before it was shown
+        if (!closed()) giveMapBack(); // the lobby was destroyed before it was closed, so the map is still locked
     }
     SingleDialog::destruct();
 }

@@ -6,9 +6,9 @@
 
 namespace hollyfen {
 
-// When the player touches a mine for the first time in a game, this window offers to ask a friend for help. If the request is
-// sent, `onContinue` is called, and the game continues. If the player closes the window or the request fails, `onEnd` is called,
-// and the game is lost.
+// Offers to ask a friend for help when the player touches a mine for the first time in a game. Only Facebook users see this
+// window. If the request is sent, `onContinue` is called, and the game continues. If the player closes the window or the request
+// fails, `onEnd` is called, and the game is lost.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);

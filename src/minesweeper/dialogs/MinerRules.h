@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Shows the rules of the minesweeper mini-game. If the window was opened before a game, its Play button starts the game or opens
-// the lobby. If it was opened during a game, the button continues the game.
+// Shows the rules of the minesweeper mini-game. Before a game, the window's Play button starts the game or opens the lobby.
+// During a game, this button closes the window, and the game continues.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
     static constexpr int BEFORE_LOBBY = -1;

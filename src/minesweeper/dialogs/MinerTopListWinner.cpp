@@ -47,7 +47,7 @@ void MinerTopListWinner::onShare() {
 }
 
 void MinerTopListWinner::onHideCompleteHandler() {
-    if (existing() == this) reward_ = {}; // if a newer window exists, `reward_` already contains its prize
+    if (existing() == this) reward_ = {}; // if a newer window exists, `reward_` contains the prize for that window
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }

@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 struct TopEventMinesweeper {
-    // The profiles for the top list have been loaded.
+    // Event: the names and photos of the players in the top list have been loaded.
     static constexpr const char* FIRST_TOP_LOADING_COMPLETE = "firstTopLoadingComplete";
 };
 

@@ -9,15 +9,15 @@ namespace hollyfen {
 // already paid.
 class PlayOfferDialog : public Dialog {
 protected:
-    void offerPlay(const char* freeButton, const char* pricedButton); // must be called in `fill`
+    void offerPlay(const char* freeButton, const char* pricedButton); // connects both Play buttons; must be called in `fill`
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
     // Override this function to update the texts that depend on whether the next game is free. It is called every second, because
     // the player may have received new free games.
     virtual void showOffer(bool /*free*/) {}
     virtual void play() = 0;
-    // Returns the text about free games for the window. If `free` is true, it tells how many free games are left. Otherwise, it
-    // tells when the player gets new free games.
+    // Returns a text for the player. If `free` is true, the text tells how many free games are left. Otherwise, the text tells
+    // when the player gets new free games.
     static std::string freeGamesText(bool free);
 
     // Asks the server to start a game. If the server accepts, the window closes, and the game starts.

@@ -32,10 +32,11 @@ public:
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
-    // Opens the cell. If `cascade` is true and no mine is next to this cell, its neighbours open too when its cover has
-    // disappeared.
+    // Opens the cell. If `cascade` is true and no mine is next to this cell, all neighbours open too, as soon as the cover of
+    // this cell has disappeared.
     void open(bool cascade = true);
-    // True if the open cells around this cell make its content certain. `MinerField` then opens the cell automatically.
+    // Returns true if this cell is a closed mine and all its neighbours are open. Neighbours with mines may still be closed if
+    // open cells enclose them. `MinerField` then opens this mine automatically. The same rule applies to empty cells.
     bool checkOpen() const;
 
 private:
@@ -50,7 +51,8 @@ private:
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
     bool mine_ = false, open_ = false;
-    // True if `checkOnlyClosedBombsAround` has returned true before. Its result then stays true, because open cells never close.
+    // True if `checkOnlyClosedBombsAround` has returned true once. The result can never become false again, because open cells do
+    // not close.
     mutable bool enclosed_ = false;
 };
 

@@ -24,8 +24,8 @@ constexpr double leavesScale = 0.75, cherryScale = 0.6;
 constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
-// Size and position of a cell's cover. If the cover is higher than the cell, the cover is moved up by `lift` times the
-// difference.
+// Size and position of a cell's cover. If the cover is taller than the cell, the cover is moved up by `lift` times the difference
+// in height.
 struct CoverFit {
     double scale, lift;
 };
@@ -128,7 +128,7 @@ void CellView::createBomb() {
 
 void CellView::animateOpen(std::function<void()> uncovered) {
     if (!cover_) return;
-    rt::clock().removeTweens(cover_.get()); // stops the animation of a hint
+    rt::clock().removeTweens(cover_.get()); // stops the animation of `showHint`
     rt::clock()
         .tween(cover_.get(), openSeconds)
         .scale(openGrowth * cover_->scaleX())

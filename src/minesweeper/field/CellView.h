@@ -8,12 +8,12 @@ namespace hollyfen {
 class CellView : public rt::Sprite {
 public:
     static constexpr int TOP_LAYER_TYPE_SWAMP = 0, TOP_LAYER_TYPE_LEAVES = 1;
-    // Times of the animation for a hint, in seconds. The cover of the cell fades out, stays transparent for DELAY_TIME, and fades
-    // in again.
+    // Times of the animation of `showHint`, in seconds. The cover of the cell fades out, stays transparent for DELAY_TIME, and
+    // fades in again.
     static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5;
     static constexpr double TIME_SHOW_HINT = HIDE_TIME + DELAY_TIME + SHOW_TIME;
 
-    void setTopLayer(int kind) { coverKind_ = kind; } // must be called before the cover is created
+    void setTopLayer(int kind) { coverKind_ = kind; } // selects the kind of cover; must be called before `updateView`
     void updatePos(int column, int row, double scale = 1);
     void updateView(bool isMine, bool isClosed, int adjacentMines);
     void updateParamView(bool isMine, bool isClosed, int adjacentMines); // like `updateView`, but does not redraw
@@ -21,7 +21,7 @@ public:
     // Removes the cover with an animation, and then calls `uncovered`. If the cell has no cover, this function does nothing, and
     // `uncovered` is never called.
     void animateOpen(std::function<void()> uncovered);
-    void showHint(); // makes the cover transparent for a short time, so that the player sees what is below it
+    void showHint(); // tambourine booster: lets the player look through the cover for a short time
     void showBomb() { releaseStars(); }
     void explode();
     void createBomb();

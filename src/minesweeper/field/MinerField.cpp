@@ -19,8 +19,8 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-// Each opened cell without a mine is worth stars: the first ten cells one star each, the next ten cells two stars each, and so
-// on, up to five stars.
+// The player gets stars for each open cell without a mine: one star for each of the first ten cells, two stars for each of the
+// next ten cells, and so on. No cell counts more than five stars.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
@@ -117,7 +117,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // The mine that has just opened may have made the content of all other cells certain. In this case, the player has won.
+    // When this mine opens, the last closed mines may open automatically. In this case, the player has won.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -151,8 +151,8 @@ void MinerField::unlockFrom(Phase phase) {
 
 // -- score and result
 
-// After the player has touched a mine, a cascade may still be opening cells. These cells count for the score. They can only win
-// the game if a friend helps the player, so that the game continues.
+// After the player has touched a mine, a cascade may still be opening cells. These cells increase the score, but cannot win the
+// game. If a friend helps the player, continueAfterExplode() calls this function again, and the player may win.
 void MinerField::update() {
     if (isWin()) return;
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;

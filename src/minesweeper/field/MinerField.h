@@ -6,10 +6,10 @@
 
 namespace hollyfen {
 
-// Implements the rules of the minesweeper mini-game. Some of the covered cells contain mines. The player wins when all mines are
-// found. A mine counts as found when its cell is open. The player cannot mark mines. Instead, hints and boosters open cells with
-// mines, and the field opens a cell automatically when its content is certain. The field dispatches the events of `SapperEvent`.
-// In an `rt::Point`, `x` is the column of a cell and `y` is the row.
+// Implements the rules of the minesweeper mini-game. Some of the covered cells contain mines. The player wins when the cells of
+// all mines are open. The player cannot mark mines. Instead, hints and boosters open mines safely, and the field opens a mine
+// automatically when all cells around the mine are open. The field dispatches the events of `SapperEvent`. In an `rt::Point`, `x`
+// is the column of a cell and `y` is the row.
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
@@ -22,7 +22,7 @@ public:
     void restart(std::vector<int> mines = {});
 
     void touch(rt::Point point);
-    // Opens all cells whose content is certain, updates the score, and checks whether the player has won.
+    // Opens all cells for which `BaseCell::checkOpen` is true, updates the score, and checks whether the player has won.
     void update();
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
@@ -39,8 +39,10 @@ public:
     void applyBoosterTambourin(const Cells& cells);
 
     void addStats(const char* key);
-    rt::Value getResults();                 // returns the report for the server and resets the counters of `addStats`
-    int getCostCell(rt::Point point) const; // returns the number of stars that jump out of a cell when it opens
+    rt::Value getResults(); // returns the report for the server and resets the counters of `addStats`
+    // Returns the number of stars that jump out of a cell. Mines release their stars when the player wins, and other cells when
+    // they open.
+    int getCostCell(rt::Point point) const;
 
     BaseCell& cellAt(rt::Point point) { return cells_[indexOf(point)]; }
     bool isLockField() const { return phase_ != Phase::Playing; }

@@ -8,7 +8,7 @@ namespace hollyfen {
 class MinesweeperBG {
 public:
     static constexpr const char* NAME_BG = "bg_minesweeper";
-    // Returns the background as a single picture, already placed below the cells.
+    // Returns the background as a single picture. Its position matches the position of the cells.
     static rt::PicturePtr create(int cellsPerSide, int cellSize);
 };
 

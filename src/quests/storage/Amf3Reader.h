@@ -11,8 +11,8 @@ namespace hollyfen {
 // Reads plain data in Action Message Format 3 (AMF3): numbers, strings, dates, arrays and objects.
 class Amf3Reader {
 public:
-    // Reads one value. It must not contain references to values that were read by earlier calls. Throws ByteReader::Damaged if
-    // the data is damaged or has an unsupported type.
+    // Reads one value. The value must not contain references to values that were read by earlier calls. Throws
+    // ByteReader::Damaged if the data is damaged or has an unsupported type.
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
 
 private:

@@ -17,7 +17,7 @@ public:
     rt::Value recordOf(int id) const; // returns the record of an active quest; absent: the quest is not active
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
-    void pass(int id); // marks the quest as passed
+    void pass(int id); // removes the quest from the active quests, and adds its id to the passed quests
     // Adds the quests of `other` without losing progress. If a quest exists in both objects, the more advanced state is kept. If
     // both states are equal, the higher progress of each condition is kept.
     void merge(const QuestLists& other);

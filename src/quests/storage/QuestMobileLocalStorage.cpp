@@ -41,8 +41,8 @@ bool QuestMobileLocalStorage::holdsSaveInForce() const {
     return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
 }
 
-// Reads the quests from the current save if the player has switched to another save. The quests of the previous save do not have
-// to be written here, because every change was saved immediately.
+// If `lists_` does not belong to the current save, reads the quests from the current save and returns true. The old quests do not
+// have to be saved here, because every change was saved immediately.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (holdsSaveInForce()) return false;
@@ -124,7 +124,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Sends the quests to the server. If there is no internet connection, they are sent later, before the next command to the server.
+// Sends the quests to the server. If there is no internet connection, the quests of a logged-in player are sent later, before the
+// next command to the server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");

@@ -8,18 +8,18 @@
 namespace hollyfen {
 
 // Stores the player's quests in the save. There is one save for each social network and one for guests. QuestManager reports
-// every change as a message. For each valid message, this class saves the quests, dispatches CHANGE and uploads the quests. If
-// the player has switched to another save, for example by a login, all messages are ignored until sync() or syncFromSave() is
+// every change as a message. For each valid message, this class saves the quests, dispatches CHANGE and uploads the quests. When
+// another save has become the current save, for example after a login, all messages are ignored until sync() or syncFromSave() is
 // called.
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // Name of a member in the data of CHANGE. The member is true if the player has switched to another save.
+    // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // Each message contains one of these values in its member "a". The values mean that a quest was started, changed, completed
-    // or bought. The members "id" and "st" contain the quest's id and its new state. If an UPDATE message reports progress, it
-    // contains the members "et" (key of the event) and "c" (value) instead. It can also contain "ii" (item id), "id" (the only
-    // quest to change) and "l" (the new value of the condition's "levels_required").
+    // The member "a" of each message contains one of these values. They mean that a quest was started, changed, completed or
+    // skipped for gold. The members "id" and "st" contain the quest's id and its new state. An UPDATE message can also report
+    // progress. In this case, the message contains the members "et" (key of the event) and "c" (value) instead of "st". Optional
+    // members are "ii" (item id), "id" (the only quest to change) and "l" (the new value of the condition's "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
@@ -32,18 +32,19 @@ public:
     rt::Value passedQuests() const { return lists_.passed(); }
     rt::Value activeQuests() const { return lists_.active(); }
 
-    // Reads the quests from the current save if the player has switched to another save. Always dispatches CHANGE.
+    // If another save has become the current save, reads the quests from this save. Always dispatches CHANGE.
     void sync();
-    void saveProgress(const rt::Value& message = {}); // applies a message
+    void saveProgress(const rt::Value& message = {}); // applies a message from QuestManager
     // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);
-    // Merges the quests from the file in which earlier versions of the game stored them. Does not dispatch CHANGE.
+    // Earlier versions of the game stored the quests in a separate file. If this file exists, merges its quests with the quests
+    // in the current save. Does not dispatch CHANGE.
     void migrateFromBinary();
 
 private:
     static std::string checkUserName();
-    bool holdsSaveInForce() const; // returns false if the player has switched to another save
-    bool followSave();             // returns true if the player has switched to another save
+    bool holdsSaveInForce() const; // returns true if `lists_` belongs to the current save
+    bool followSave();
     void announce(bool anotherSave);
     void save();
     void upload() const;

@@ -30,10 +30,10 @@ constexpr double afterTutorial = 500; // milliseconds until the tutorial has fad
 constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.92; // distance between the centres of two pictures, as a multiple of their width
+constexpr double pictureStep = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
 constexpr double aroundRows = 16;
 constexpr double giverHanging = 0.25; // share of the character's picture that extends below its holder
-constexpr double catShift = 12;       // the cat's picture is moved to the right by this distance, because of the cat's tail
+constexpr double catShift = 12;       // distance by which the cat's picture is moved to the right, because of the cat's tail
 constexpr double besideFriendsButton = 57;
 
 } // namespace
@@ -56,7 +56,7 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     bringUpToDate();
 }
 
-// Updates progress that is only checked when the player opens the quest's window.
+// When the player opens the window of a quest about groups, amulets or friends, updates the quest's progress.
 void QuestDialog::bringUpToDate() {
     const std::string key = quest_->firstKey();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();

@@ -34,7 +34,7 @@ private:
     std::shared_ptr<QuestItem> quest_;
     std::shared_ptr<QuestIconStatusArrow> arrow_;
     rt::Rect rest_;                    // bounds of the picture while it is not animated
-    std::optional<rt::Point> pressed_; // point on the stage where the current touch began; empty: the icon is not touched
+    std::optional<rt::Point> pressed_; // point on the stage where the current touch began; none: the icon is not touched
     bool over_ = false;
 };
 

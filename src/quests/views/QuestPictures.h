@@ -13,8 +13,8 @@ class QuestConditionItem;
 class QuestPictures {
 public:
     static rt::PicturePtr named(std::string_view name); // returns null if the atlas does not contain this picture
-    // `ofBooster` and `ofCondition` return a sprite with a square picture. `side` is the length of its sides. If the atlas does
-    // not contain the picture, the sprite is empty.
+    // `ofBooster` and `ofCondition` return a square sprite with the picture of a booster or a condition. `side`: length of the
+    // sprite's sides. A picture that the atlas does not contain is left out.
     static rt::SpritePtr ofBooster(int id, double side);
     static rt::SpritePtr ofCondition(const QuestConditionItem& condition, double side);
 };

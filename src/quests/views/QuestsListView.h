@@ -32,7 +32,7 @@ private:
     int removeEnded();
     void rearrange(const QuestListItemView* newIcon, int freedSlot);
     void shift(Icon& icon, int slot);
-    static double assign(Icon& icon, int slot); // returns the y position of the slot
+    static double assign(Icon& icon, int slot); // assigns the slot to the icon; returns the slot's y position
     void onIconArrived();
 
     rt::Sprite& listHolder_;
