@@ -41,7 +41,7 @@ void QuestConditionItem::setData(const rt::Value& record) {
     type = record["type"].text(type);
     description = record["description"].text(description);
     if (record.has("levels_required")) levels_required = entriesOf(record["levels_required"].text());
-    setHave(record["have"].integer(have_)); // must be last: it dispatches CHANGE, and the listeners read the other members
+    setHave(record["have"].integer(have_)); // must be last, because the listeners of CHANGE read the other members
 }
 
 void QuestConditionItem::setHave(int have) {

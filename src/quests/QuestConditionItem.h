@@ -29,8 +29,8 @@ public:
     // "30.1".
     std::vector<std::string> levels_required;
 
-    // Reads the condition from its stored data. Values that are missing in the record do not change, except for `id`, which
-    // becomes 0.
+    // Reads the condition from its stored data. If a value is missing in the record, the member keeps its old value, except for
+    // `id`, which becomes 0.
     void setData(const rt::Value& record);
     int have() const { return have_; }
     void setHave(int have);

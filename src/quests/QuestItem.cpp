@@ -57,7 +57,7 @@ void QuestItem::merge(const rt::Value& records, Conditions& list) {
 
 void QuestItem::setState(int state) {
     if (state < state_ || (state == state_ && !forceUpdate)) return;
-    const auto self = shared_from_this(); // keeps this object alive: QuestManager releases a completed quest
+    const auto self = shared_from_this(); // keeps this quest alive, because QuestManager releases completed quests
     const int id = quest_id;
     forceUpdate = false;
     Log::i("[Quest]", id, "state", state_, "->", state, PellSocApi::network());

@@ -38,9 +38,9 @@ public:
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
 
-    // Reads the quest from its stored data. Values that are missing in the record do not change, except for `quest_id` and
-    // `skipPrice`, which become 0. If the quest already has a condition with the same id as a condition in the record, the
-    // existing condition is updated. Otherwise, a new condition is added.
+    // Reads the quest from its stored data. If a value is missing in the record, the member keeps its old value, except for
+    // `quest_id` and `skipPrice`, which become 0. Conditions that the quest already has are updated, and new conditions are
+    // added.
     void setData(const rt::Value& record);
     int state() const { return state_; }
     void setState(int state);

@@ -12,7 +12,7 @@ class SkelObject;
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;
-    // Starts the animation. Must be called after the animation has been added to its parent.
+    // Starts the animation. Must be called after this object has been added to its parent.
     void startAnimation(int booster, Apply apply, BaseCell::List cells);
 
 private:

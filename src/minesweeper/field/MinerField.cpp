@@ -20,7 +20,7 @@ struct Step {
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 // The player gets stars for each open cell without a mine: one star for each of the first ten cells, two stars for each of the
-// next ten cells, and so on. No cell counts more than five stars.
+// next ten cells, and so on. No cell is worth more than five stars.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds

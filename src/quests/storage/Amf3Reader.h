@@ -34,7 +34,7 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    // The dates, arrays and objects read so far. Later values can refer to them by their index. An element is absent until the
+    // The dates, arrays and objects read so far. Later values can refer to them by their index. An element is absent until its
     // value has been read completely.
     std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;

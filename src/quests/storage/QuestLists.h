@@ -14,7 +14,7 @@ public:
     const rt::Value& data() const { return data_; }
     rt::Value active() const { return data_["activeQuests"]; }
     rt::Value passed() const { return data_["passedQuests"]; }
-    rt::Value recordOf(int id) const; // returns the record of an active quest; absent: the quest is not active
+    rt::Value recordOf(int id) const; // returns the quest's record, or an absent value if the quest is not active
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
     void pass(int id); // removes the quest from the active quests, and adds its id to the passed quests

@@ -28,7 +28,7 @@ public:
     bool lockSaveToSever = false; // true: save changes on this device, but do not upload them
 
     const rt::Value& questConfig() const { return config_; }
-    rt::Value configOf(int id) const; // returns the quest's configuration; absent: unknown id
+    rt::Value configOf(int id) const; // returns the quest's configuration, or an absent value if the id is unknown
     rt::Value passedQuests() const { return lists_.passed(); }
     rt::Value activeQuests() const { return lists_.active(); }
 
