@@ -44,7 +44,8 @@
 namespace hollyfen {
 namespace {
 
-// The map's atlas is loaded this many milliseconds after the menu has opened, so that the map opens faster.
+// After the menu has opened, the game waits this many milliseconds. Then it loads the texture atlas of the map, so that the map
+// opens faster.
 constexpr double mapAtlasDelay = 500;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
@@ -90,7 +91,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // Do not dispatch SCREEN_LEFT if the screen stays the same, which happens at startup. But a restarted level is a new screen.
+    // When the menu opens at startup, no screen has been left. But when a level is restarted, the old level has been left.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
@@ -122,7 +123,7 @@ void Display::enterMenu() {
 
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
-    // At startup, the menu ignores touches until the launcher has faded out, see activateMenuScreenTouch().
+    // At startup, the menu ignores touches until the startup screen has faded out. Then activateMenuScreenTouch() is called.
     if (previous_ == MENU_SCREEN) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
@@ -144,7 +145,8 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     switchScreen(MAP_SCREEN, {.timeout = 5});
-    // checkStartPermission() can open dialogs. Call it after switchScreen(), which closes dialogs that are not visible yet.
+    // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
+    // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
@@ -152,11 +154,11 @@ void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     firstPlay_ = true;
-    GamePanel::top = {}; // remove the friends' scores, which may belong to the previous player
+    GamePanel::top = {}; // forget the friends' scores, because a different player may have logged in
     loadingPanel().show();
     startLoadingLevel();
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // store the level, so that the player can retry it
-    // Clear this flag. Otherwise, startLevel() would do nothing if the end of the previous level was not reported.
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
+    // If the end of the previous level was not reported, this flag is still set. Then startLevel() would do nothing.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
@@ -207,7 +209,7 @@ void Display::initMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    // Unfreeze the map here, because hide() does not unfreeze it if the loading screen is already sliding out.
+    // The call of hide() below unfreezes the map only if the loading screen is not sliding out yet. So unfreeze the map here.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
@@ -230,13 +232,13 @@ void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
     Log::add("updateMap: not covered by a window:", free);
-    if (!free) { // update the map later, when the window or the spinner has closed
+    if (!free) { // update the map when the window or the loading spinner has disappeared
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
-    // A newly loaded save may contain a win that the player has not been told about.
+    // A newly loaded save may contain a won level whose results were never shown. Now announce what the player has unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
@@ -267,8 +269,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, keep the map frozen until the results dialog is shown. Call freezeAll() again, because the map's panel may
-    // have been created after the previous call.
+    // After a win, the map must stay frozen until the results dialog is shown. Call freezeAll() again, because the map's panel
+    // may be new and not frozen yet.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

@@ -18,15 +18,15 @@ class MenuPanel;
 // Parameters of Display::switchScreen().
 struct ScreenParam {
     int timeout = 0;   // delay before the new screen is created, in units of 1/30 s
-    rt::Value level;   // for GAME_SCREEN: the level's record, with the level's number as `id`
+    rt::Value level;   // for GAME_SCREEN: the data of the level; the member `id` is the level's number
     rt::Value amulets; // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
     // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
     std::function<void()> callback;
 };
 
 // Manages the current screen (menu, map, level or mini-game) and switches to another screen while the loading screen is visible.
-// A screen is created when the player enters it and destroyed when they leave it. Only the map is kept, but its large pictures
-// are freed.
+// Each screen is created when the player enters it, and destroyed when the player leaves it. The map is an exception: when the
+// player leaves the map, only its large pictures are freed.
 class Display : public rt::Owner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;
@@ -84,7 +84,7 @@ private:
 
     int screen_ = MENU_SCREEN, previous_ = MENU_SCREEN;
     int switches_ = 0;
-    bool firstPlay_ = false; // true while the first level is opened directly from the menu, without the map
+    bool firstPlay_ = false; // true while the game opens the first level for a new player, directly from the menu
     double levelRestingY_ = 0;
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;

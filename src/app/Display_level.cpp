@@ -30,11 +30,12 @@
 namespace hollyfen {
 namespace {
 
-// Delays after the level was created, in units of 1/30 s: until the loading screen leaves, and until the level slides in.
+// After the level has been created, the game waits this long before the loading screen slides out, and before the level slides
+// in. Unit: 1/30 s.
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
-// Receives the progress of an asset update, but does not show it, because LevelLoadingPanel has no progress bar.
+// Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
 struct Unseen : LoadingPicture {
     void setInfo(const std::string&) override {}
     void setPercents(int) override {}
@@ -45,7 +46,8 @@ private:
     int frame_ = 1;
 };
 
-// Loads the large atlases before the level starts, so that the level does not stutter. Returns false if an atlas is missing.
+// Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
+// missing.
 bool loadAtlases() {
     bool whole = true;
     for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -92,7 +94,7 @@ void Display::enterGame(const ScreenParam& param) {
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
-    // Remove the listener of an earlier level that the player left before the assets were ready.
+    // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
         loadAtlases();
@@ -151,7 +153,7 @@ void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeFromParent(true);
         if (const auto top = panel->topLayer) {
-            // Do not destroy the settings panel: the next screen shows it again.
+            // Do not destroy the settings panel, because the next screen shows this panel again.
             if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
                 Main::settingsPanelInstance->removeFromParent();
             top->removeFromParent(true);

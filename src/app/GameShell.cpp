@@ -40,7 +40,7 @@ class Answers : public Shell {
     }
     void freezeAll() override { Display::freezeAll(); }
     void unfreezeAll() override {
-        if (Main::instance) Display::unfreezeAll(); // when the game ends, windows may be destroyed after Main
+        if (Main::instance) Display::unfreezeAll(); // when the program ends, Main may be destroyed before the windows
     }
     void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }

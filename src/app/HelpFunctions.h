@@ -13,7 +13,7 @@ public:
 
     // Logs an uncaught error and reports the error to GameLoadingMonitor. The game continues.
     static void globalErrorHandler(const UncaughtError& error);
-    // Returns a short text for the statistics. If the same error occurs again, the text is the same.
+    // Returns a short text that identifies the error in the statistics.
     static std::string shortCode(const UncaughtError& error);
 };
 

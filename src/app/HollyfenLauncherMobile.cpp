@@ -40,7 +40,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int stepOfMain = 8;                          // the progress bar moves by 8 % for each loading step of Main
+constexpr int stepOfMain = 8;                          // each loading step of the class Main moves the progress bar by 8 %
 constexpr double trackDelay = 1000, finishRetry = 100; // milliseconds
 // Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
 constexpr double firstRepair = 1000, slowestRepair = 60'000;
@@ -85,10 +85,10 @@ std::string embedded(const std::string& file) {
     return *std::move(text);
 }
 
-// Shows an alert that the game cannot start, and then ends the game. Must be called before anything is saved. Otherwise, the
-// failed save would show a different alert, which says that the player can play without saving.
+// Shows an alert that the game cannot start, and then ends the game. Must be called before the game tries to save anything.
+// Otherwise, the player would get a different alert, which says that they can play without saving.
 void giveUp(const std::string& folder) {
-    // Use stderr, because the log cannot be written either.
+    // Write this message to stderr, because the log file is in the same folder.
     std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n';
     StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
 }
@@ -147,8 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground. The class Main also does this, but only after the asset update, which may take
-// minutes. With this function, the next run of the game also detects a crash during the asset update.
+// Stores whether the game is in the foreground, so that the next run can detect a crash. Later, the class Main does the same. But
+// the object of class Main is created after the asset update, which may take minutes.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
@@ -232,7 +232,8 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    // If the game went to the background while it was loading, Main must handle that now, for example to stop the music.
+    // Main ignores the event DEACTIVATE until the game is loaded. If the game is in the background now, dispatch the event again,
+    // so that Main stops the music, for example.
     if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 

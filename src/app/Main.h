@@ -48,8 +48,8 @@ private:
     std::shared_ptr<Panel> panel_;
 };
 
-// The root of the application. Starts the services one after another until the menu is ready, then handles events of the device,
-// such as keys and switching to the background. Its static members are the game's global state.
+// The root of the application. At startup, Main starts one service after the other until the menu is ready. After that, Main
+// handles events such as pressed keys and the change to the background. The static members of Main are the game's global state.
 class Main : public rt::Sprite {
 public:
     // Dispatched after the size of the screen has changed. The class Dim already contains the new size.
@@ -79,7 +79,8 @@ public:
     static void updateGameState(); // must be called after the player has logged in to a social network or logged out
     static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
-    const rt::Value& getTopScoresByLevel(int level) const; // list of the friends' best scores in the level; absent if unknown
+    // Returns a list of the friends' best scores in the level. Returns an absent value if the scores are unknown.
+    const rt::Value& getTopScoresByLevel(int level) const;
     void setTopScoresByLevel(int level, rt::Value list);
     void fadeInFromScreen(const rt::Bitmap& picture);
     std::string getApplicationDump() const; // describes the state of the current level for error reports
@@ -93,7 +94,7 @@ protected:
     void created() override;
 
 private:
-    // -- Main.cpp: the steps from the start of the game to the menu. Each step waits for an event from the previous step.
+    // -- Main.cpp: first the steps from the start of the game to the menu, in this order
     void init();
     void networkCheckerReady();
     void createSharedPanels();

@@ -68,8 +68,8 @@ void closeWindow() {
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// A rule for the back key: if `holds` returns true, `act` is called, and the remaining rules are skipped. If `andOn` is true, the
-// remaining rules are not skipped.
+// A rule for the back key. If `holds` returns true, the game calls `act`. Then it skips all following rules, unless `andOn` is
+// true.
 struct BackRule {
     bool (*holds)();
     void (*act)();
@@ -80,7 +80,7 @@ constexpr BackRule backRules[] = {
     {LevelLoadingPanel::isHeld, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, nothing},
-    // BuySeedsPopup must come before the next three rules, because it opens on top of the windows in these rules.
+    // This rule must come before the next three rules, because BuySeedsPopup can cover the windows in those rules.
     {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }},
     {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
@@ -129,7 +129,7 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
-    // Do not open the settings panel behind a window or the tutorial, or on top of the button of a selected booster.
+    // Do not open the settings panel behind a window or behind the tutorial. If a booster is selected, do not cover its button.
     if (Dialog::holdsScreen() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();

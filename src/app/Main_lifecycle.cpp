@@ -45,7 +45,8 @@ BubbleMain* timedLevel() {
 }
 
 void planNotifications() {
-    // One notification depends on the number of lives, which is not updated regularly during a level or the mini-game.
+    // Update the number of lives first, because one notification depends on this number. During a level and the mini-game, the
+    // number is not updated regularly.
     Map::creditLives();
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
@@ -148,8 +149,8 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
-// Ends the game. rt::App::close() moves the game to the background first. This saves the progress and clears the flag ACTIVATED,
-// so that the next run does not report a crash.
+// Ends the game. rt::App::close() first dispatches the event DEACTIVATE, as if the game went to the background. So onDeactivate()
+// saves the progress and clears the flag ACTIVATED, and the next run does not report a crash.
 void Main::close() {
     rt::guarded("exit", planNotifications);
     rt::app().close();

@@ -16,8 +16,8 @@ public:
     void setPercents(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
-    // Removes the text field "Loading..." from the startup screen and returns the text field, or null if there is none.
-    // LevelLoadingPanel reuses the text field.
+    // Removes the text field "Loading..." from the startup screen and returns the text field, so that LevelLoadingPanel can use
+    // it again. Returns null if there is no such text field.
     std::shared_ptr<rt::Text> takeBigText();
 
 protected:

@@ -22,7 +22,8 @@
 namespace hollyfen {
 namespace {
 
-// The game checks the internet connection at this interval, in milliseconds. Each check also has this timeout.
+// Milliseconds between two checks of the internet connection. Each check also has this timeout. If a download receives no data
+// for this long, it is stuck.
 constexpr double patience = 5000;
 constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
@@ -35,8 +36,8 @@ const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// Completes an address. An address from the settings may be the path of a file that is shipped with the game. An address from a
-// downloaded configuration is always on a web server.
+// These two functions return a complete URL. An address from the settings may be the path of a file that is shipped with the
+// game. An address from a downloaded configuration always belongs to a web server.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
@@ -57,7 +58,7 @@ std::string encodedPath(const std::string& path) {
 std::string hourQuery() {
     return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
 }
-// Returns a query that differs at every start of the game, so that the file list never comes from a cache.
+// Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
 const std::string& listQuery() {
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
@@ -105,8 +106,8 @@ std::string AssetUpdate::closedFolder() {
     return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
 }
 
-// Old versions of the game did not store the size of the installed pictures. In this case, the name of the installed folder shows
-// the size.
+// If an old version of the game has installed the pictures, the settings do not contain the size of these pictures. Then the name
+// of the pictures' folder shows the size.
 bool AssetUpdate::hasWantedSize() {
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
     const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
@@ -189,8 +190,8 @@ void AssetUpdate::waitForConfiguration() {
     });
 }
 
-// Checks the internet connection, and starts or continues the update if there is a connection. After five seconds, onWatchdog()
-// calls this function again. This continues until the end of the update.
+// Checks the internet connection. If there is a connection, starts or continues the update. onWatchdog() calls this function
+// again every five seconds until the update has finished.
 void AssetUpdate::checkNetwork() {
     if (finished_ || waitsForSpace_) return;
     stopWatching();
@@ -209,7 +210,7 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // only the first successful connection check is important
+    if (!reachable || probed_) return; // `probed_`: this connection check has already succeeded
     probed_ = true;
     if (!loading_ && pause_ == 0) loadMissingPiece();
 }
@@ -278,8 +279,8 @@ void AssetUpdate::failed() {
 // Tries again after a failure. The first retry comes immediately. The delay before each further retry doubles, so that a broken
 // host does not get too many requests.
 //
-// If complete assets are installed, the game starts after the second failure. The player can play offline with these assets, so a
-// broken host or the login page of a hotel's Wi-Fi must not stop the game.
+// If complete assets are installed, the game starts after two consecutive failures. The player can play with the installed
+// assets, so a broken host or the login page of a hotel's Wi-Fi must not prevent the start.
 void AssetUpdate::resumeLater() {
     if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
@@ -428,7 +429,8 @@ void AssetUpdate::saveServerList() {
     });
 }
 
-// Called if a file could not be written. If the player has a disk quota, the game can only notice a full disk in this way.
+// Called if a file could not be written, which usually means that the disk is full. If the player has a disk quota, the disk
+// seems to have free space, so the game notices the problem only now.
 void AssetUpdate::askForSpace() {
     if (isComplete()) return finish();
     StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());

@@ -17,21 +17,22 @@
 
 namespace hollyfen {
 
-// One run of the asset update. The update consists of several stages, and each stage starts the next stage. If a stage fails, it
-// is repeated after a delay, when there is an internet connection.
+// One run of the asset update. The update consists of several stages, and each stage starts the next stage. A stage that
+// fails is repeated.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
-    // Returns the folder that prevents the first download because the game cannot write to it. Empty: there is no such folder.
+    // If assets must be downloaded before the game can start, returns a folder to which the game cannot write them. Returns an
+    // empty text if there is no such folder.
     static std::string closedFolder();
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.
     struct Known : rt::Owner {
         std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
-        std::string probeAddress;              // requested to check the internet connection
+        std::string probeAddress;              // the game requests this address to check the internet connection
         rt::Value config;
         std::string base;
         std::string serverXml;
@@ -74,8 +75,8 @@ private:
     void failed();
     void resumeLater();
 
-    static bool hasLocalList();  // true if an update has been completed on this device
-    static bool isComplete();    // true if an update for this version of the game has been completed
+    static bool hasLocalList();  // true if the list of the installed assets exists and is valid
+    static bool isComplete();    // true if the assets for this version of the game are installed
     static bool hasWantedSize(); // true if the installed pictures have the right size for this screen
     void askForSpace();
     void waitForSpace();
@@ -98,9 +99,8 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // During the first download, this is Sync::WithNext: the game does not wait until each file has reached the disk, which is
-    // faster. If a power cut damages some of the files, the local file list does not exist yet, so the next start downloads
-    // everything again.
+    // Sync::WithNext during the first download: the game does not wait until each file has reached the disk. This is faster, and
+    // a power cut does no harm. The file list is written last, and without this list the next start downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the last download in bytes

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Accepts only names that end in ".zip", because the game has no other files with this ending. Rejects names of folders that
-// contain a dot, because the folder could be ".." or have the name of one of the game's files.
+// Accepts only names that end in ".zip", because no file of the game itself has this ending. If the name contains folders, their
+// names must not contain a dot. Otherwise, a folder could be ".." or have the name of one of the game's files.
 bool AssetVersions::isAllowed(std::string_view name) {
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;

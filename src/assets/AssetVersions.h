@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The file "version.xml": a list of all asset archives with their versions. The list also has its own version, which `pack()`
-// returns. Versions are only compared for equality.
+// The file "version.xml": a list of all asset archives with their versions. The list itself also has a version, which `pack()`
+// returns. The game only checks whether two versions are equal, not which of them is newer.
 class AssetVersions {
 public:
     static constexpr const char* FILE_NAME = "version.xml";

@@ -24,7 +24,7 @@ AssetsLoader::Settings readSettings() {
             .configQuery = assets["config_query"].text()};
 }
 
-std::shared_ptr<AssetUpdate> update; // the running update; null: none
+std::shared_ptr<AssetUpdate> update; // null if no update is running
 
 } // namespace
 

@@ -11,7 +11,7 @@ class LoadingPicture {
 public:
     virtual ~LoadingPicture() = default;
     virtual void setInfo(const std::string& text) = 0; // shows a status text, such as "Downloading updates"
-    virtual void setPercents(int percents) = 0;        // shows the progress as a number
+    virtual void setPercents(int percents) = 0;        // shows the progress as a percentage
     virtual void setProgress(int frame) = 0;           // moves the progress bar; `frame` is a percentage from 1 to 100
     virtual int progress() const = 0;
 };
@@ -25,8 +25,8 @@ class AssetsLoader {
 public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
-    // Where to find the assets. An address without a scheme (such as "https:") is the path of a file that is shipped with the
-    // game.
+    // Where to find the assets. If an address does not begin with a scheme such as "https:", it is the path of a file that is
+    // shipped with the game.
     struct Settings {
         std::string config, configBackup; // addresses of the configuration, which contains the address of the assets' host
         std::string base;                 // address of the assets' host if the configuration does not contain it

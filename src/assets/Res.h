@@ -16,7 +16,7 @@ public:
         std::string name; // name of a layout or a sound, or path of a data file in rt::bundle()
     };
 
-    static inline std::string levels, locations, boosters, seed_packs, mob_urls; // contents of JSON files
+    static inline std::string levels, locations, boosters, seed_packs, mob_urls; // JSON texts
     static inline std::map<std::string, std::string> langData; // key: language code; value: content of the language's XML file
 
     static rt::Value getLevels(); // slow, because every call parses the text `levels` again

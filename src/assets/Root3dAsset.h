@@ -45,18 +45,18 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
-    static constexpr int MAP_LOCATIONS = 15;  // number of locations with pictures
-    static constexpr int MAP_ATLASES_LN = 20; // when the map is left, the pictures of locations up to this number are unloaded
+    static constexpr int MAP_LOCATIONS = 15;  // the assets contain files for this many locations, even if the map has fewer
+    static constexpr int MAP_ATLASES_LN = 20; // when the player leaves the map, the pictures of locations 1 to 20 are unloaded
 
     static inline std::string postfixDir = "HD"; // folder that contains the pictures for this device: "HD" or "SD"
-    // Descriptors (XML texts) of all atlases and fonts, by name. The launcher reads them when the game starts.
+    // Descriptors (XML texts) of all atlases and fonts, by name. The launcher fills this map when the game starts.
     static inline std::map<std::string, std::string, std::less<>> XMLArray;
     // Textures that do not belong to an atlas, by name. Other classes store their textures in this map.
     static inline std::map<std::string, rt::TexturePtr, std::less<>> textures;
     static inline int mapBlurIndex = 0; // number of the location whose blurred picture is loaded
 
-    // Returns the atlas, and loads it first if necessary. If a file of the atlas is missing or damaged, returns null and logs an
-    // error, and the next asset update downloads all assets again.
+    // Returns the atlas, and loads it first if necessary. If a file of the atlas is missing or damaged, returns null. In this
+    // case, the next asset update downloads all assets again.
     static rt::AtlasPtr getAtlas(std::string_view name);
     // Like getAtlas(), but throws an exception if the atlas cannot be loaded.
     static rt::AtlasPtr openAtlas(std::string_view name);
@@ -68,7 +68,7 @@ public:
     static bool checkMapAtlas(std::string_view name);
 
     // These functions unload the pictures of a screen when the player leaves the screen.
-    static void unloadRes_MENU() {} // keeps the menu's pictures, because the loading screen also uses them
+    static void unloadRes_MENU() {} // does nothing, because the loading screen also uses the menu's pictures
     static void unloadRes_MAP();
     static void unloadRes_BLUR();
     static void unloadRes_GAME();

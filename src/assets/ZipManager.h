@@ -38,7 +38,8 @@ private:
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;
-    // Number of the current archive. If writing a file ends after this number has changed, the result is ignored.
+    // Number of the current archive. If the number changes while a file is being written, the file belongs to an earlier archive.
+    // The result of writing this file is then ignored.
     int archive_ = 0;
 };
 

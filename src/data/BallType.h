@@ -7,7 +7,7 @@ namespace hollyfen {
 // The types of the pieces on the field. The types 1 to 6 are vegetables.
 struct BallType {
     static constexpr int UNDEFINED = -1;
-    static constexpr int INHERIT = -1; // new type or subtype in a BubbleAction::TRANSFORM: the piece keeps the old value
+    static constexpr int INHERIT = -1; // tells BubbleAction::TRANSFORM to keep the piece's old type or subtype
     static constexpr int PEPPER = 1, WATERMELON = 2, PUMPKIN = 3, TOMATO = 4, AUBERGINE = 5, MELON = 6;
     static constexpr int BASE_TYPES_TOTAL = 6;
     static constexpr int PEPPERBOX = 8;
@@ -35,7 +35,7 @@ struct BallType {
     static constexpr bool isSuperType(int subtype) { return (subtype >= 15 && subtype <= 20) || subtype == 26; }
     static constexpr bool isFlaskType(int type) { return type == FLASK_GREEN || type == FLASK_RED; }
     static constexpr bool isBoxType(int type) { return type >= BOX_PEPPER && type <= BOX_BAD; }
-    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the vegetable on the box
+    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the type of the vegetable on the box
     static constexpr bool isCherryBombType(int code) { return code >= CHERRYBOMB_PEPPER && code <= CHERRYBOMB_MELON; }
     static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
 };
@@ -44,14 +44,16 @@ struct BallType {
 // inherits these constants.
 struct BallSubtype {
     static constexpr int DEFAULT = 0;
-    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // explosions along a row or a column, not subtypes of pieces
-    static constexpr int SUPERBOMB = 4;                              // a super vegetable of any kind
+    // Explosions along a row or a column. No piece has these subtypes.
+    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2;
+    static constexpr int SUPERBOMB = 4; // a super vegetable of any kind
     static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
                          SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
     static constexpr int L_BOMB = 24, T_BOMB = 25;
     static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
     static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
-    // The three stages of a worm: worm, chrysalis and butterfly. Type and subtype of these pieces are equal.
+    // The three stages of a worm: worm, chrysalis and butterfly. Each of these pieces has the same number as its type and
+    // subtype.
     static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
 };
 

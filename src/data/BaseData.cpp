@@ -6,7 +6,8 @@ namespace hollyfen {
 
 namespace {
 
-// If the value is not a number, `value.number(x)` returns x. In this case, the two results differ.
+// Value::number() returns its argument if the value is not a number. So if the two calls return different results, the value is
+// not a number.
 bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 } // namespace

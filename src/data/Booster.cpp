@@ -12,7 +12,7 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Returns a duration in seconds as a number of 32 bits. If the duration is too long, the upper bits are cut off.
+// Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
 int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 std::string plainName(const std::string& name) {

@@ -38,14 +38,15 @@ public:
     int number() const;     // returns `id` as a number, or 0 if `id` is not a number
     std::string atlasName;  // name of the atlas that contains the booster's pictures; empty if the name is invalid
     std::uint32_t time = 0; // a player who has never had this item gets one for free after this many hours; 0: never
-    // True while the player buys the booster during a level. The player then pays the level price for one unit.
+    // True while the player is buying the booster during a level or the mini-game. The player then gets one unit for
+    // `getLevelPrice()`.
     bool isLevelBooster = false;
 
     rt::TexturePtr iconTexture() const; // returns a red square if the icon is missing
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
-    int need() const { return need_; } // the level that unlocks the item
+    int need() const { return need_; } // the player unlocks the item when they reach this level
     int expires() const { return expires_; }
     bool outOfDate() const { return outOfDate_; }
     bool is_new() const { return isNew_; }
@@ -56,7 +57,7 @@ public:
     int stock_id() const { return stockId_; }
     const std::optional<PackData>& pack_data() const { return packData_; }
 
-    int getPrice() const; // returns the current price: the sale price, the first-purchase price or the normal price
+    int getPrice() const; // returns the price that the player has to pay now, which may be a special price
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
     int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }

@@ -4,7 +4,7 @@ namespace hollyfen {
 
 // The overlay of a cell, such as a flower or a cloud. A level's `cellMap` contains these codes.
 struct CellType {
-    static constexpr int INHERIT = -1; // new overlay in a BubbleAction::TRANSFORM: the cell keeps the old overlay
+    static constexpr int INHERIT = -1; // tells BubbleAction::TRANSFORM to keep the cell's old overlay
     static constexpr int BLANK = 0;
     static constexpr int FLOWER_1 = 31, FLOWER_2 = 32, FLOWER_3 = 33;
     static constexpr int FLOWER_RED_1 = 35, FLOWER_RED_2 = 36, FLOWER_RED_3 = 37, FLOWER_RED_4 = 38;

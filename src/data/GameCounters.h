@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Counts the pieces that the player has collected and the boosters that the player has used since the start of the game. The
-// numbers are used for posts in the social network. They are not saved.
+// Counts the pieces that the player collects and the boosters that the player uses. The game mentions these numbers in posts in
+// the social network. The numbers are not saved, so they are 0 at each start of the game.
 class GameCounters {
 public:
     static constexpr const char* BALL = "ball";

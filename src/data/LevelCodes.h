@@ -13,7 +13,7 @@ struct GroundCode {
     int code;
     const char* name; // all stages of the glass have the same name
     int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
-    int next = 0;     // the code after a match on the glass
+    int next = 0;     // the cell's new code after a match on the glass
     int target = 0;   // code of the target (see CellTarget) for which the broken glass counts; 0: none
 
     static const GroundCode* find(int code); // returns null if the code is unknown
@@ -29,7 +29,7 @@ struct OverlayCode {
     int code;
     const char* name;
     unsigned traits = 0;
-    int next = 0;   // the code after a match that affects the overlay
+    int next = 0;   // the cell's new code after a match has changed the overlay
     int target = 0; // code of the target (see CellTarget) for which the removed overlay counts; 0: none
     int spawns = 0; // code of the overlay that this overlay creates in other cells; 0: none
 

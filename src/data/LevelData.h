@@ -17,7 +17,7 @@ struct LevelData {
     static constexpr int TUTORIAL_STEPS = 4;
 
     using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
-    // How often a kind of piece falls into the field. The higher the weight, the more often.
+    // Tells how often a kind of piece falls into the field. A piece with a higher weight appears more often.
     struct Chance {
         int code; // see PieceCode
         double weight;
@@ -53,8 +53,8 @@ struct LevelData {
     // Tells how often new ingredients or bugs appear during the level.
     struct Supply {
         int type;
-        int period; // a new piece appears every `period` moves; 0: never
-        int min;    // new pieces also appear if fewer than `min` pieces of this type are on the field
+        int period; // one more piece appears every `period` moves; 0: pieces appear only because of `min`
+        int min;    // if fewer than `min` pieces of this type are on the field, the missing pieces appear
         int cargo;  // number of cells that the flask or box changes when it opens
     };
 
@@ -77,12 +77,15 @@ struct LevelData {
     Requirements questRequirements;
     TileMap groundMap, cellMap;
     std::optional<TileMap> keyMap, crysMap;
-    // The cells that each step of the lesson highlights. If the first step has no map, the level has no lesson.
+    // A level can begin with a lesson of up to four steps. These maps contain the cells that each step highlights. If there is no
+    // map for the first step, the level has no lesson.
     std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step;
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
-    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI; // parts of the panel that each step highlights
-    std::array<int, TUTORIAL_STEPS> helper_cat{}; // corner of the screen where the cook stands, 1 to 4; 0: chosen automatically
-    std::vector<Storage> baskets, pizza;          // `baskets` also contains the cauldrons
+    // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
+    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
+    // A cook explains each step of the lesson. She stands in this corner of the screen, 1 to 4. 0: the game chooses the corner.
+    std::array<int, TUTORIAL_STEPS> helper_cat{};
+    std::vector<Storage> baskets, pizza; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;
     std::vector<CherryBomb> cherryBombs;

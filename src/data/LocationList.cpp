@@ -18,16 +18,17 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-// How many friends must help the player to open a locked location. This record comes from the server. Its keys are the last
-// levels before a locked location. The key "0" contains the number for all other levels.
+// Tells how many friends must help the player to open a locked location. This record comes from the server. Each key is the
+// number of the last level before a locked location. The key "0" is used for all locations that the record does not mention.
 rt::Value unlocks;
-int waitingTime = 0; // waiting time in seconds after which the next location opens without the help of friends
+int waitingTime = 0; // after this many seconds, the next location opens without the help of friends
 int ticksLeft = 0;   // seconds that are left of the waiting time
 rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    // Do not close the windows during a level: if the window with the last chance were closed, the player would lose the level.
+    // Do not close any windows during a level. One of them may offer more moves to a player who has run out of moves. If this
+    // window were closed, the player would lose the level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
     LocationList::stopLockTimer();
     Connection::openLocation();
@@ -118,7 +119,8 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
-    // While the next location is locked, the player can win the last level again. Only the first win completes the location.
+    // While the next location is locked, the player can win the last level of this location several times. Only the first win
+    // completes the location.
     const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
     if (!location || level != Main::player.level() || wasWon) return;
     EpisodeCompletedDialog::tellOf(location);

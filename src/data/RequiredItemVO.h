@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// A target of a level. The player must either collect pieces, or remove glass or overlays from cells. In the second case, `key`
-// begins with "c".
+// A target of a level. The player must either collect pieces, or remove glass or overlays from cells. If `key` begins with "c",
+// the player must remove something.
 struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey, int target = 0);
 
@@ -17,11 +17,11 @@ struct RequiredItemVO {
     bool isMet() const { return count >= target; }
 
     std::string key;
-    int cellType = 0;                           // what to remove from cells (a code from CellTarget); 0: collect pieces
-    std::optional<BallPrimeType> ballPrimeType; // which pieces to collect
-    int primeType = 0;                          // the code of these pieces, see PieceCode; 0: remove something from cells
-    int target = 0;                             // number that the player must reach
-    int count = 0;                              // number that the player has reached; may be higher than `target`
+    int cellType = 0;                           // code of the glass or overlay to remove, see CellTarget; 0: collect pieces
+    std::optional<BallPrimeType> ballPrimeType; // the pieces to collect; empty: remove glass or overlays
+    int primeType = 0;                          // code of the pieces to collect, see PieceCode; 0: remove glass or overlays
+    int target = 0;                             // how many pieces or cells are required
+    int count = 0;                              // how many the player already has; may be higher than `target`
 };
 
 } // namespace hollyfen

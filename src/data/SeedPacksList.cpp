@@ -26,8 +26,8 @@ int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
 // Counts down the seconds until the end of the offer. The remaining time is calculated from the wall clock, because timers are
-// late if the device sleeps or the game is slow. The number decreases by at least one in each call, so that the player never sees
-// the same number twice.
+// late if the device sleeps or the game is slow. The number of seconds decreases by at least one at each tick, so that the player
+// never sees the same number twice.
 void awaitOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
         secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);

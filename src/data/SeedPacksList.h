@@ -24,7 +24,7 @@ public:
     static rt::Value getList();                            // returns the packs that the bank window shows
     static rt::Value getActionsList();                     // returns all special offers
     static rt::Value getSeedPackById(std::string_view id); // returns an absent value if there is no such pack
-    static rt::Value getActionPackByDay();                 // returns the special offer for the player
+    static rt::Value getActionPackByDay();                 // returns the special offer that the player gets today
 
     static bool needActionPack();
     static bool needActionFirstPurchase();

@@ -53,9 +53,11 @@ public:
     Item getBoosterById(std::string_view id) const;
     Item getBoosterById(int id) const { return getBoosterById(std::to_string(id)); }
     Item getBoosterByName(std::string_view name) const;
-    Item getBoosterByLevel(int level) const; // returns the item that is unlocked by this level
+    Item getBoosterByLevel(int level) const; // returns the item that the player unlocks at this level
 
-    // Returns the number of seconds after which the item expires. `firstBuy`: for the player's first purchase of the item.
+    // Returns how many seconds after its purchase the item expires. If there is an offer for the first purchase, the item may
+    // have a different duration in this offer. If `firstBuy` is true, the function returns this duration even if the offer has
+    // ended.
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;

@@ -55,13 +55,13 @@ public:
     int coins() const { return coins_; }
     void setCoins(int coins);
     int action_seeds() const { return actionSeeds_; }
-    void setActionSeeds(int bought); // 1: the player has bought a special offer; the value then stays 1
+    void setActionSeeds(int bought); // 1 if the player has bought a special offer; after that, the value cannot become 0 again
 
     int life = 0;
     int max_life = 0;
     int life_time = 0;                   // time when the current life began to refill, see Timestamp::time()
     int first_vip = 0;                   // 1 if the player has bought a VIP subscription at the price for the first purchase
-    int first_vip_duration = 0;          // the offer for the first purchase is valid for this many seconds; 0 or less: expired
+    int first_vip_duration = 0;          // seconds until the offer for the first purchase ends; 0 or less: it has ended
     std::string user_id;                 // the player's id on the game server
     std::string network_id;              // the player's id in the social network
     std::shared_ptr<SocApiUser> socData; // the player's profile in the social network; set when the player logs in
@@ -75,7 +75,7 @@ public:
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps
     std::string ab_test;
     rt::Value mail_complete; // requests from friends that the player has already answered: a list of records {to_user_id}
-    // Key: number of a level. Value: time of the player's last wall post about the level, in milliseconds.
+    // Key: number of a level. Value: time in milliseconds when the player last posted about this level in the social network.
     rt::Value tweet_list = rt::Value::record();
     rt::Value level_played = rt::Value::list(); // index: number of a level; value: how often the player has started the level
 

@@ -25,8 +25,8 @@ rt::TimerId countdown = 0;
 
 int number(std::string_view id) { return rt::Value(id).integer(); }
 
-// Returns the first entry of an item, or an absent value if the player does not have the item. The id in an entry can be a number
-// or a text.
+// Finds an item in the list of the player's items. Returns an absent value if the list does not contain the item. The id in the
+// list can be a number or a text.
 rt::Value entryOf(int id) {
     for (const rt::Value& entry : owned.items())
         if (entry["booster_id"].integer(-1) == id) return entry;

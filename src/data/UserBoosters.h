@@ -22,7 +22,8 @@ public:
     static int getCountById(int id);
     static bool hasAmulet(std::string_view id);
     static bool hasSubscription();
-    static int getAmuletExpire(std::string_view id); // returns the number of seconds until the amulet expires; -1: no such amulet
+    // Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
+    static int getAmuletExpire(std::string_view id);
     // These two functions return the remaining time of an amulet as the player sees it, for example 2 and "days". If the player
     // does not have the amulet, they return -1 and an empty text.
     static int getAmuletTime(std::string_view id);

@@ -8,15 +8,15 @@
 
 namespace hollyfen {
 
-// Something that the friend `userId` has already sent to the player. `requestId` is the kind of message, for example
+// A message that the friend `userId` has already sent to the player. `requestId` is the kind of the message, for example
 // Connection::FRIEND_REQUEST_SEND_LIFE if the friend has sent a life.
 struct LockItem {
     std::string friendId, userId;
     int requestId = -1;
 };
 
-// Remembers which friends have already sent the player a life or thanks for a life. The game does not suggest asking these
-// friends for a life.
+// Remembers which friends have already sent the player a life, or have thanked the player for a life. When the player asks
+// friends for a life, the game leaves these friends out.
 class UserLock {
 public:
     static UserLock& instance();

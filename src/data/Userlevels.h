@@ -15,7 +15,9 @@ public:
 
     static void setLevels(const rt::Value& list); // stores `list` itself, not a copy
     static const rt::Value& list();
-    static rt::Value getLevelById(int number); // returns a record {level_id, score, pack_data}; absent if there is none
+    // Returns the level's entry {level_id, score, pack_data}. Returns an absent value if the list contains no entry for the
+    // level.
+    static rt::Value getLevelById(int number);
     static rt::Value getLevelById(int number, const rt::Value& list);
     static int starsOn(int number); // returns the number of stars for the player's best score in the level
 

@@ -21,7 +21,8 @@ constexpr double glance = 0.25;     // seconds between two checks of the screen
 constexpr int mostGlances = 40'000; // give up after this many checks; this is enough to play a level dozens of times
 constexpr int glancesOfRest = 16;   // if no window has opened during this many checks, no further window will open
 
-// The windows that can start or repeat a level, each with the name of the button that does this. All other windows are closed.
+// The windows that can start or repeat a level, each with the name of the button that does this. The simulated player closes all
+// other windows.
 const std::map<std::string, const char*> waysIn = {{"LevelInfoDialog", "btnPlay"},
                                                    {"BossIntroDialog", "btnPlay"},
                                                    {"RetryLevelDialog", "ok_button"},
@@ -143,7 +144,7 @@ void Traveller::waitForLives() {
 }
 
 void Traveller::followLesson() {
-    driver_.run(1); // wait until the cook has appeared
+    driver_.run(1); // wait until the cook, who explains the lesson, has appeared
     if (!HelperHF::onScreen) return;
     if (!Display::isGame()) return reaches("quests/1") ? driver_.press("quests/1") : driver_.tap({5, 5});
     for (const char* const booster : {"pick", "locust", "plus1", "cat"})
@@ -156,7 +157,7 @@ void Traveller::useBooster(const char* button) {
     ++boosterLessons;
     driver_.press(button);
     driver_.run(1.5);
-    if (!HelperHF::onScreen) return; // some boosters work without choosing a cell
+    if (!HelperHF::onScreen) return; // some boosters work at once, so the player does not choose a cell
     if (!GamePanel::instance->boosterTargetWasChosen()) {
         const auto isLit = [this](int column, int row) {
             const BallPtr& piece = playing_.field().getBallByPosition(column, row);

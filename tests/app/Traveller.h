@@ -8,8 +8,9 @@
 namespace hollyfen {
 
 // A simulated player who opens levels on the map, plays them and answers all windows. Like a real player, this class uses only
-// touches and the back key. It follows the lessons, spends no gold, and uses a booster only if a lesson asks for it. If no lives
-// are left, it moves the game to the background until the lives have refilled. Throws an exception if it cannot continue.
+// touches and the back key. The simulated player follows the lessons, spends no gold, and uses a booster only if a lesson asks
+// for it. If the player has no lives, the game stays in the background until the player gets a new life. The functions throw an
+// exception if they cannot reach their goal.
 class Traveller {
 public:
     explicit Traveller(drive::Driver& driver) : driver_(driver) {}
@@ -23,7 +24,7 @@ public:
     void goOnUntil(const std::function<bool()>& arrived, const std::string& what);
     void goOnUntil(const std::string& window); // continues to play until the window opens, and leaves the window open
     void waitFor(const std::string& window);   // waits until the window opens, without touching the screen
-    void useBooster(const char* button);       // follows the lesson about the booster
+    void useBooster(const char* button);       // completes the lesson about a booster; `button` is the booster's button
     bool reaches(const std::string& path) const;
 
     int tries = 0, waitsForLives = 0, boosterLessons = 0;

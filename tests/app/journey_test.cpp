@@ -36,7 +36,7 @@ void expectBelongings(const Life& life) {
     EXPECT_EQ(belongings(), noted);
 }
 
-// Starts the game at this hour of a fixed day, so that the test does not depend on the current date.
+// Starts the game on a fixed day, so that the test does not depend on the current date. `hour` is the time of day.
 void startAt(ShopTest& game, int hour) {
     constexpr double day = 1'800'057'600; // Unix time when the fixed day begins
     game.driver.preparations.push_back([hour] { rt::setWallClock(day + hour * 3600); });
@@ -128,7 +128,8 @@ struct Journey : Traveller {
 
     void raiseButterflies() {
         const auto isDone = [this] { return life.textOf("quests/1/status/text") == "Done"; };
-        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel); // each win collects 5 of the 30 butterflies
+        // The quest asks for 30 butterflies. Each win collects 5.
+        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel);
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
         expectGold(5, [this] { life.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);

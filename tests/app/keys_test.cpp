@@ -77,7 +77,7 @@ const Moment moments[] = {
      [](DeviceKeys& game) {
          game.toMapAs();
          game.press("mines_btn");
-         game.press("close_button", 0.9); // closes the window with the rules, after which the MinerDialog opens
+         game.press("close_button", 0.9); // closes the rules of the mini-game; then the window MinerDialog opens
      },
      "map", "map", "map MinerDialog"},
     {"BackIsIgnoredWhileWheelSpins", "back",

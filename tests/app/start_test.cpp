@@ -40,7 +40,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Reads the flag "activated" from the disk. The flag tells the next run whether the game was in the foreground when it ended.
+// Reads the flag "activated" from the disk. If the game ends while this flag is "1", the next run of the game reports a crash.
 std::string savedFlag() {
     rt::closeStores();
     return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
@@ -60,7 +60,8 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
 
 TEST_F(GameTest, UnwritableStorageFolderIsReportedAtStart) {
     const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
-    // Create a file with the name of the folder. This way, nobody can write to the folder, not even the administrator.
+    // Create a file in the place where the game expects its folder. Then the game cannot write to the folder, even if the test
+    // runs as root.
     std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);
@@ -87,7 +88,7 @@ TEST_F(GameTest, StartLoadsDataAndAssets) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(GameTest, QuittingDuringLoadingIsNotCountedAsCrash) {
+TEST_F(GameTest, CrashFlagIsClearedInBackgroundDuringLoading) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
@@ -125,8 +126,8 @@ TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
-// Kills the game immediately after the player has reached the targets of a level. Level 1 ends at this moment. Level 2 continues
-// in hero mode.
+// Kills the game immediately after the player has reached the targets of a level. In level 1, the level is over at this moment.
+// In level 2, the bonus round (hero mode) has just started.
 TEST_F(GameTest, WinIsKeptAfterGameIsKilled) {
     for (int level = 1; level <= 2; ++level) {
         const pid_t game = fork();
@@ -247,7 +248,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     }
 }
 
-TEST_F(GameTest, LivesAlsoRefillDuringPlay) {
+TEST_F(GameTest, LivesRefillInForegroundAndBackground) {
     start();
     rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);
@@ -319,7 +320,7 @@ TEST_F(GameTest, BackAndMenuKeysOpenAndCloseWindows) {
     }
 }
 
-TEST_F(GameTest, LevelIsNotCreatedIfPlayerLeavesEarly) {
+TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);

@@ -26,7 +26,7 @@ protected:
     Support() {
         Res::langData["en"] = embeddedFile("lang/en.xml");
         LangManager::load("en");
-        // The game shows short messages (toasts) on this object.
+        // The game needs this object to show short messages (toasts).
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         NetworkChecker::getInstance().setUrl(network.url("/ping"));
         rt::app().settle();
@@ -82,7 +82,7 @@ TEST_F(Support, NoMailIsOpenedWhileOffline) {
     EXPECT_TRUE(device.desk->links.empty());
 }
 
-TEST_F(Support, ErrorLogIsUploadedBeforeSupportMailOpens) {
+TEST_F(Support, LogIsUploadedBeforeSupportMailOpens) {
     LoopbackServer server([](const std::string& request) {
         const bool whole = rt::urlDecode(request).find("the last line") != std::string::npos;
         return LoopbackServer::reply("200 OK", whole ? "thanks" : "no log");
@@ -91,7 +91,7 @@ TEST_F(Support, ErrorLogIsUploadedBeforeSupportMailOpens) {
     int done = 0;
     Log::add("the last line");
     LogLoader::sendReport([&done] { ++done; });
-    LogLoader::sendReport([&done] { ++done; }); // must be ignored, because the first report has not been sent yet
+    LogLoader::sendReport([&done] { ++done; }); // must do nothing, because the first report has not been sent yet
     rt::app().pass(0.3);
     rt::app().settle();
     EXPECT_EQ(done, 1);

@@ -91,15 +91,15 @@ Spellings::Spellings() {
 void Spellings::readCode(const std::string& code) {
     static const Names callsForText{"get", "getText", "getSexText", "getRandomTagFrom", "getRandomTextFrom"};
     const std::vector<Token> tokens = tokensOf(code);
-    // While the loop is inside the first argument of a call such as LangManager::get(), this is the number of open brackets.
-    // Otherwise 0.
+    // Number of open brackets while the loop is inside the first argument of a call such as LangManager::get(). 0 outside such
+    // calls.
     int depthInKey = 0;
     for (std::size_t i = 3; i + 1 < tokens.size(); ++i) {
         const Token &token = tokens[i], &next = tokens[i + 1];
         if (token.kind == Token::Word) {
             ++identifiers[token.text];
         } else if (token.kind == Token::Literal) {
-            const bool isMember = tokens[i - 1].is("["); // true in `record["title"]`: this literal is not the key of a text
+            const bool isMember = tokens[i - 1].is("["); // true for "title" in `record["title"]`, which is not the key of a text
             const bool isKey = !token.text.empty() && ((depthInKey > 0 && !isMember) || next.is("_text"));
             const std::size_t gap = token.text.find("{}");
             literals.insert(token.text);

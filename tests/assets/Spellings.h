@@ -11,8 +11,8 @@ namespace hollyfen {
 using Names = std::set<std::string, std::less<>>;
 
 std::string textOf(const std::filesystem::path& file);
-// Returns the names of all files with this ending in a folder of the project and its subfolders. The names are relative to the
-// folder and have no ending, such as "stars/starYellow".
+// Returns the names of all files in the folder and its subfolders that end in `ending`, for example ".svg". The names are
+// relative to the folder and do not contain the ending, for example "stars/starYellow".
 Names filesIn(const std::string& folder, const std::string& ending);
 
 // Collects the names of texts, sounds and pictures that the game's code, data and drawings mention. Tests compare these names

@@ -108,7 +108,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     void publish(const std::string& name, const std::string& version) {
         host.publish(name + ".zip", version, AssetHost::archive("android/HD/" + name + ".xml", name + version));
     }
-    // Restarts the game, starts the asset update, and runs the game for this time.
+    // Restarts the game, starts the asset update, and runs the game for `seconds`.
     void start(double seconds = 5, rt::Network network = rt::Network::Loopback) {
         driver = nullptr;
         driver = std::make_unique<drive::Driver>();
@@ -177,8 +177,8 @@ TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
     EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
 }
 
-// If the game starts offline, it does not check the files in the local file list. So all these files must be safely on the disk
-// before the list is written.
+// If the game starts offline, it does not check whether the files in the local file list are complete. So all these files must be
+// safely on the disk before the list is written.
 TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
     for (const char* const pack : {"p1", "p2"}) { // "p1" is the first download, "p2" is an update
         for (const char* const name : {"A", "B", "C"}) publish(name, pack);
@@ -237,8 +237,8 @@ TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
         EXPECT_FALSE(rt::storage().exists("version.xml"));
         EXPECT_FALSE(std::filesystem::exists(folder + "/../evil.txt"));
         const int tries = host.fetched("B.zip") - std::exchange(before, host.fetched("B.zip"));
-        EXPECT_GE(tries, 4) << "number of downloads in a minute for this archive: " << bytes;
-        EXPECT_LE(tries, 9) << "number of downloads in a minute for this archive: " << bytes;
+        EXPECT_GE(tries, 4) << "the game must download this archive at least 4 times in a minute: " << bytes;
+        EXPECT_LE(tries, 9) << "the game must download this archive at most 9 times in a minute: " << bytes;
     }
     publish("B", "1");
     driver->run(61);
@@ -289,7 +289,7 @@ TEST_F(AssetUpdateTest, InstalledGameStartsDespiteFailingHost) {
     }
 }
 
-// Simulates a disk quota: the disk has free space, but the player must not use it.
+// Simulates a disk quota: the disk has free space, but the operating system does not let the player use it.
 TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     host.publish("B.zip", "1", AssetHost::archive("android/HD/B.xml", std::string(10'000, 'B')));
     const struct {
@@ -354,7 +354,7 @@ TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHost) {
     EXPECT_EQ(asset("C"), "C1");
 }
 
-TEST_F(AssetUpdateTest, FileNamedLikeTheAssetFolderIsIgnored) {
+TEST_F(AssetUpdateTest, ArchiveNamedLikeTheAssetFolderIsIgnored) {
     start();
     SharedManager::flushData();
     host.publish("android", "1", "no archive");

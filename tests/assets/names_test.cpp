@@ -83,13 +83,14 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    // The keys for the words in quests consist of the quest's type, a 2 or 5 for the plural forms, and the number of the item.
+    // Keys such as "use_booster5_3" are words for quests. They consist of the type of the quest, a 2 or 5 for plural forms, and
+    // the id of an item.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
         EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
                     (std::regex_match(key, word, wordOfTask) && named.ofData.contains(word.str(1))))
-            << "nothing uses the text " << key << ", or its key lacks the mark _text";
+            << "nothing uses the text " << key << ", or its key in the code lacks the suffix _text";
     }
 }
 
@@ -108,8 +109,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The constant must be used somewhere in the code. Its declaration and its entry in the table of sounds do not count as a
-        // use. If the id is the common beginning of several ids, there is no such entry.
+        // The constant must occur in the code, besides its declaration and its entry in the table of sounds. If the id is only
+        // the beginning of other ids, the table has no entry for the constant.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -127,7 +128,7 @@ TEST(AssetNames, PicturesMatchNamesUsedByGame) {
     for (const std::string& file : filesIn("art/atlases", ".svg")) {
         const std::string atlas = file.substr(0, file.find('/'));
         std::string region = file.substr(atlas.size() + 1);
-        if (region.ends_with("/_")) region.pop_back(); // an animation whose frames have only numbers as names
+        if (region.ends_with("/_")) region.pop_back(); // "_.svg" is an animation; its frames are called "0001" and so on
         regions.insert(region);
         const auto slash = region.find('/');
         if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
@@ -139,7 +140,7 @@ TEST(AssetNames, PicturesMatchNamesUsedByGame) {
                     named.linked.contains("atlases/" + file))
             << "nothing shows " << file;
     }
-    // If a string literal in the code begins with the name of an atlas folder, it must be the name of a picture.
+    // If a string literal in the code begins with the name of a folder inside an atlas, it must be the name of a picture.
     for (const std::string& literal : named.literals) {
         if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
         EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;
@@ -186,8 +187,7 @@ TEST(AssetNames, EveryArmatureFontAndParticleEffectIsUsed) {
          allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
-        // The constant must be used somewhere in the code. Its declaration and its entry in the table of presets do not count as
-        // a use.
+        // The constant must occur in the code, besides its declaration and its entry in the table of presets.
         EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }
@@ -218,8 +218,8 @@ TEST_F(GameTest, GameReportsNoMissingAssets) {
     start();
     const Misses misses;
 
-    // This field contains every kind of piece and every kind of overlay. If an overlay needs a cell without a piece, the cell has
-    // the piece code 0.
+    // This field contains every kind of overlay and every kind of piece, except for baskets and other storages. If an overlay
+    // needs a cell without a piece, the cell has the piece code 0.
     const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
                                "81 82 83 84 85 86 901 902\n91 92 93 94 95 96 903 907\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 908 909\n";
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"

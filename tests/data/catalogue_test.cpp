@@ -29,7 +29,7 @@ TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
     EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // the duration in the catalogue is too long for 32 bits
     EXPECT_EQ(items.getBoosterTimeById("110"), 2592000);
     EXPECT_EQ(items.getBoosterTimeById("110", true), 1209600);
-    EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // has no first-purchase offer
+    EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // this item has no offer for the first purchase
     EXPECT_EQ(items.getBoosterTimeById("999"), 0);
 }
 
@@ -52,7 +52,7 @@ TEST_F(ShopCatalogueTest, BoostersUnlockAtTheirLevels) {
     EXPECT_FALSE(items.isBoosterUnlocked("4"));
 }
 
-TEST_F(ShopCatalogueTest, ShopListsExactlyOneVipSubscription) {
+TEST_F(ShopCatalogueTest, OnlyOneVipSubscriptionIsForSale) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const bool isNew : {true, false, true}) {
         SharedManager::setSetting("is_new_vip", "vip", isNew);
@@ -62,7 +62,7 @@ TEST_F(ShopCatalogueTest, ShopListsExactlyOneVipSubscription) {
     }
 }
 
-TEST_F(ShopCatalogueTest, ExpiredOrAlreadyOwnedOffersAreHidden) {
+TEST_F(ShopCatalogueTest, ExpiredSalesAndOwnedAmuletsAreHidden) {
     Main::player.setLevel(30);
     UserBoosters::setList(Value::list({Value::record({{"booster_id", 106}, {"count", 1}, {"days", 7200}})}));
     const Value amulet = Value::record({{"id", "106"}, {"type", "amulet"}}),

@@ -73,7 +73,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
         {"questRequirements", with("questRequirements", R"({"c20": 9})")},         // the level has only eight flowers
         {"questRequirements", with("questRequirements", R"({"c99": 1, "1": 1})")}, // unknown target
         {"questRequirements", with("questRequirements", "{}")},
-        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // too many for 20 moves
+        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // too many peppers for 20 moves
         {"questRequirements",
          both(both(with("type", "\"time\""), with("timeLimit", "90")), with("questRequirements", R"({"1": 360})"))},
         {"groundMap", cell("groundMap", 0, 0, 2)},                                    // unknown ground
@@ -86,7 +86,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
          }},
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
-        {"crysMap", cell("crysMap", 3, 7, 700)},             // a basket at the edge
+        {"crysMap", cell("crysMap", 3, 7, 700)},             // no room for a basket at the edge
         {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that needs nothing
         {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // there is no basket in this cell
         {"baskets",
@@ -115,13 +115,14 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
          [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // a lesson without a text
         {"questRequirements", with("questRequirements", R"({"1": 1, "2": 1, "3": 1, "4": 1, "c20": 1})")},
         {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // boxes have no icon
-        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // must be "10"
-        {"questRequirements", with("type", "\"boss\"")}, // flowers do not damage the boss
+        {"questRequirements",
+         both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // butterflies need "10"
+        {"questRequirements", with("type", "\"boss\"")},                                // flowers do not damage the boss
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
-        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // an entry for flasks, none for pepperboxes
+        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // the only entry is for flasks, not for pepperboxes
         {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the gate
         {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
-        {"ingredients", cell("crysMap", 0, 0, 800)}, // a flask without cargo
+        {"ingredients", cell("crysMap", 0, 0, 800)}, // the setting "cargo" of the flask is missing
         {"spawnConfig", with("spawnConfig", R"({"91": {"min": 1}})")},
         {"spawnConfig", both(keyAt(7, 0, 7), with("spawnConfig", R"({"91": {"mn": 1}})"))},
         {"spiders", cell("cellMap", 3, 5, 82)},
@@ -145,7 +146,7 @@ TEST_F(LevelStartCheck, ShippedLevelsStartWithAValidField) {
     EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
 }
 
-TEST_F(LevelStartCheck, MissingMovesAndImpossibleLessonsAreReported) {
+TEST_F(LevelStartCheck, FieldsWithoutMovesAndImpossibleLessonsAreReported) {
     const auto problemsOf = [](const char* key, const char* json) {
         Value record = embeddedJson("levels.json")["2"];
         record.set(key, parsed(json));

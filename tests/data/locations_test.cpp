@@ -52,10 +52,10 @@ TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
     };
     EXPECT_FALSE(completes(Value::record({{"level_id", 120}, {"score", 100}})));
     EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}})))
-        << "the player has never won the level before";
+        << "the location must be completed, because the player has never won its last level before";
 }
 
-TEST_F(LocationsTest, ServerSetsNumberOfFriendsToUnlockLocation) {
+TEST_F(LocationsTest, NumberOfFriendsNeededComesFromServer) {
     EXPECT_EQ(LocationList::getUnLocksCount(45), 3);
     LocationList::setUnLocksConfig(Value::record({{"0", 5}, {"45", 2}}));
     EXPECT_EQ(LocationList::getUnLocksCount(45), 2);

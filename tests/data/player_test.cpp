@@ -10,7 +10,7 @@ TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
     User user;
     user.update(Value::record(
         {{"level", 12}, {"coins", "30"}, {"life", 4}, {"user_id", 77}, {"tweet_list", Value::record({{"3", 1.5e12}})}}));
-    user.update(Value::record({{"level", 121}, // the last level is 120
+    user.update(Value::record({{"level", 121}, // invalid, because the last level is 120
                                {"coins", Value::list()},
                                {"life", "many"},
                                {"user_id", nullptr},

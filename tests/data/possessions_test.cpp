@@ -32,7 +32,7 @@ TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
     EXPECT_EQ(UserBoosters::getCountById(5), -1);
 }
 
-TEST_F(PlayerItemsTest, ExpiredAmuletDoesNotStopOtherAmulets) {
+TEST_F(PlayerItemsTest, CountdownContinuesAfterAnAmuletExpires) {
     UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
     int updates = 0;
     rt::Owner listener;
@@ -40,7 +40,7 @@ TEST_F(PlayerItemsTest, ExpiredAmuletDoesNotStopOtherAmulets) {
     rt::app().pass(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
-    EXPECT_EQ(updates, 0); // the game requests the list of items from the server instead of dispatching the event
+    EXPECT_EQ(updates, 0); // when an amulet expires, the game does not dispatch this event
     rt::app().pass(60);
     EXPECT_EQ(UserBoosters::getCountById(108), 7080);
     EXPECT_EQ(updates, 1);
