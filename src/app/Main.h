@@ -94,7 +94,7 @@ protected:
     void created() override;
 
 private:
-    // -- Main.cpp: first the steps from the start of the game to the menu, in this order
+    // -- Main.cpp. From init() to startMenu(): the steps from the start of the game to the menu, in this order.
     void init();
     void networkCheckerReady();
     void createSharedPanels();

@@ -103,7 +103,7 @@ private:
     // a power cut does no harm. The file list is written last, and without this list the next start downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
-    double transferSize_ = 0; // size of the last download in bytes
+    double transferSize_ = 0; // size of the latest downloaded file in bytes
     int reportedProgress_ = 0;
     int failures_ = 0; // number of consecutive failures
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;

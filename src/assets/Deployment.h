@@ -24,7 +24,7 @@ public:
     // Returns a copy of the settings in which the members of `newer` replace the old values.
     static rt::Value with(const rt::Value& newer);
 
-    // Replaces the current settings by `own`. Settings that are missing in `own` get the values from data/servers.json.
+    // Replaces the current settings with `own`. Settings that are missing in `own` get the values from data/servers.json.
     static void use(const rt::Value& own);
     // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
     static void useFile(const std::string& path);

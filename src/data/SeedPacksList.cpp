@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* localisedCounts = "locPrice";
-constexpr const char* sellOutPack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
+constexpr const char* sellOutPack = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
 
 rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
 int secondsLeft = 0;

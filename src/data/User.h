@@ -59,7 +59,7 @@ public:
 
     int life = 0;
     int max_life = 0;
-    int life_time = 0;                   // time when the current life began to refill, see Timestamp::time()
+    int life_time = 0;                   // time when the next life began to refill, see Timestamp::time()
     int first_vip = 0;                   // 1 if the player has bought a VIP subscription at the price for the first purchase
     int first_vip_duration = 0;          // seconds until the offer for the first purchase ends; 0 or less: it has ended
     std::string user_id;                 // the player's id on the game server
@@ -74,7 +74,7 @@ public:
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps
     std::string ab_test;
-    rt::Value mail_complete; // requests from friends that the player has already answered: a list of records {to_user_id}
+    rt::Value mail_complete; // the requests that the player has already answered, as a list of records {to_user_id}
     // Key: number of a level. Value: time in milliseconds when the player last posted about this level in the social network.
     rt::Value tweet_list = rt::Value::record();
     rt::Value level_played = rt::Value::list(); // index: number of a level; value: how often the player has started the level

@@ -170,7 +170,7 @@ TEST(AssetNames, LayoutsMatchNamesUsedByGame) {
             << "a drawing links the missing file " << file;
 }
 
-TEST(AssetNames, LanguageButtonFlagsMatchLanguageOrder) {
+TEST(AssetNames, FlagsHaveSameOrderAsLanguages) {
     const std::string button = textOf(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
     const std::regex flag(R"(flag_(\w+)\.svg)");
     std::vector<std::string> flags;
