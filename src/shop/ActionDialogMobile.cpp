@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int cardsInSight = 3;
-constexpr int offerDelay = 30;     // frames
+constexpr int offerDelay = 30;     // in units of 1/30 s
 constexpr double offerRetry = 500; // milliseconds
 
 } // namespace
@@ -44,8 +44,8 @@ void ActionDialogMobile::show() {
     SingleDialog::show();
 }
 
-// Does nothing while a pop-up is open above this window, for example the confirmation of a purchase. When the pop-up has closed,
-// `refresh` is called again.
+// Does nothing while a pop-up is open in front of this window, for example the confirmation of a purchase. When the pop-up has
+// closed, `refresh` is called again.
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
     if (popup() || std::ranges::none_of(offers_, isOver)) return;

@@ -13,7 +13,8 @@ public:
     // Opens the window after a short delay. Does nothing if the main menu is not on the screen, if there are no items on sale, or
     // if the window was already shown in this run. While the spinner or the dialog `SyncDialog` is shown, the window has to wait.
     static void offer();
-    // Destroys the window if the main menu is no longer on the screen, or if the player cannot use any of the items on sale.
+    // Shows the window. If the main menu is no longer on the screen, or if the player cannot use any of the items on sale,
+    // destroys the window instead.
     void show() override;
     // Removes the items whose sale has ended. If no item is left, closes the window.
     void refresh() override;

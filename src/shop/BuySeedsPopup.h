@@ -8,8 +8,8 @@ namespace hollyfen {
 
 class BubbleMain;
 
-// The bank: a window that sells packs of gold for real money. It lists the packs for which the store has reported a price. If the
-// store has not reported any price, the window shows a message.
+// The bank, which is the window that sells packs of gold for real money. It lists the packs for which the store has reported a
+// price. If there is no such pack, the window shows a message.
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;

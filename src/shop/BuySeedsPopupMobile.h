@@ -7,8 +7,9 @@
 
 namespace hollyfen {
 
-// Stores the bank's current sales, which the save server announces: the player gets extra gold with certain packs. Each pack is
-// identified by its product name, for example "coins_pack_100". This class is not a window, in spite of its name.
+// Stores the current sales of gold packs, which the save server announces. During a sale, the player gets extra gold with certain
+// packs. Each pack is identified by its product name, for example "coins_pack_100". This class is not a window, in spite of its
+// name.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
@@ -20,7 +21,8 @@ public:
     static int bonusOf(const std::string& product);
     // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
     static double secondsLeft(const std::string& product);
-    // Returns the number of seconds until the last sale ends. 0: no product is on sale.
+    // Returns the number of seconds until all sales have ended. Infinite: at least one sale has no time limit. 0: no product is
+    // on sale.
     static double secondsLeft();
 
 private:

@@ -12,7 +12,7 @@ public:
     static PackManager& instance();
     static inline bool isBuyPack40 = false, isBuyPack50 = false;
 
-    // Sets the level's counter with the name `counter` to `value`. Without a `value`, adds 1 to the counter.
+    // Sets a counter of the level to `value`. `counter` is the counter's name. Without a `value`, adds 1 to the counter.
     void update_pack_status(std::string_view counter, int level, std::optional<int> value = {});
     // Reports one of the player's actions to the server: "pack_40", "pack_50" or "add_moves". Each action is reported at most
     // once per run of the game.

@@ -19,10 +19,11 @@ public:
     };
 
     // Asks whether to buy `item`. Calls `bought` when the player has bought the item. Calls `closed` exactly once: when the
-    // window has closed, or immediately if the window cannot open. It cannot open if a loading screen is shown or if the window
-    // is already open.
+    // window has closed, or immediately if the window cannot open. The window cannot open if a loading screen is shown or if the
+    // window is already open.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
-    // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This callback must take the gold.
+    // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This window does not take the gold, so
+    // `confirmed` must take it.
     void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed);
     void destruct() override;
 
@@ -40,7 +41,8 @@ private:
 
     std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;
-    int price_ = 0, count_ = 0; // the price that the window shows, and the number of boosters that the player gets for it
+    // The price that the window shows, and the number of boosters that the player gets for this price.
+    int price_ = 0, count_ = 0;
     OwnedCall<> accepted_, closed_;
 };
 

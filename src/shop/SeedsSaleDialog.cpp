@@ -44,8 +44,8 @@ bool SeedsSaleDialog::takeOffer() {
     return true;
 }
 
-// Returns true if the offer in this window is no longer valid: the player has bought a pack at a reduced price, or a different
-// pack is offered now because another day has passed since the player's registration.
+// Returns true if the offer in this window is no longer valid, because the player has bought a pack at a reduced price, or
+// because the game now offers a different pack.
 bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
 }

@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// Offers a pack of gold at a reduced price. Each player can buy only one pack at a reduced price. Which pack the window offers
-// depends on the number of days since the player's registration.
+// Offers a pack of gold at a reduced price. Each player can buy only one pack at a reduced price. The number of days since the
+// player's registration determines which pack the window offers.
 class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
 public:
-    // If this is true, the window opens by itself when the map appears. At present, the game never sets this to true, so the
+    // True if the window must open by itself when the map appears. At present, the game never sets this variable to true, so the
     // window opens only when the player presses the map's sale button.
     static inline bool need_to_show = false;
 

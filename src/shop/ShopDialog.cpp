@@ -19,8 +19,8 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items that the shop sells, in the order of the catalogue. If a special offer contains an item, the offered item
-// replaces the normal item. If the shop does not sell the normal item, the offered item is added at the end.
+// Returns the items that the shop sells, in the order of the catalogue. If an item is part of a special offer, the list contains
+// the offer instead of the normal item. Offers for items that the shop does not normally sell are added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
@@ -35,7 +35,8 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
     return items;
 }
 
-// A card with two buttons: the player can give lives to friends, or ask friends for lives. It uses the device's game service.
+// A card with two buttons. The player can give lives to friends, or ask friends for lives. Both buttons use the device's game
+// services.
 class GiftCard : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }

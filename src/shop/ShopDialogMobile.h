@@ -21,7 +21,7 @@ public:
     static rt::Value stock();                    // returns all entries, sorted by type and then by price, both descending
     static void setStock(const rt::Value& list); // replaces all entries with the list from the server
     // Returns the entry for an item, or an absent value if the item is not on sale. If there are several entries for the item,
-    // the last one counts.
+    // returns the last one.
     static rt::Value entryFor(const std::string& id);
     // Returns the sale price of an item, or `price` if the item is not on sale.
     static int tryGetStockPriceFor(const std::string& id, int price);

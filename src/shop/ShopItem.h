@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// The card of one item. The shop (`ShopDialog`) and the carousel of items on sale (`ActionDialogMobile`) consist of these cards.
-// A card updates itself when the prices or the player's items change.
+// A card with one item that the player can buy for gold. The shop (`ShopDialog`) and the window with the items on sale
+// (`ActionDialogMobile`) contain one such card for each item. A card updates itself when the prices or the player's items change.
 class ShopItem : public Container {
 public:
     explicit ShopItem(std::shared_ptr<Booster> item) : item_(std::move(item)) {}

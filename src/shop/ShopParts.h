@@ -26,6 +26,6 @@ void followPrice(const Container& layout, std::string_view button, const std::sh
 // Returns a text that says how much the player gets: "x3" for three boosters, or how long an amulet lasts. Empty if the item's
 // name already says what the player gets.
 std::string amountOf(const Booster& item, int count);
-void tellFailure(const char* textKey); // shows a short message to the player that something has failed
+void tellFailure(const char* textKey); // shows the player a short message about a failure
 
 } // namespace hollyfen

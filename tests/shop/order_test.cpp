@@ -222,7 +222,7 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(GoldPurchases, GoldShopStaysOpenDuringSecondOrder) {
+TEST_F(GoldPurchases, GoldShopStaysOpenWhenEarlierOrderIsCredited) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -299,7 +299,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterLogout) {
     press("coins_pack_240/btnBuy");
     back();
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
-        rt::Value older = order; // changes the order to the format of older versions of the game
+        rt::Value older = order; // changes the order to the format that older versions of the game have stored
         older.set("user_id", order["owner"].text());
         older.set("bonus", 60);
         older.remove("owner");
@@ -621,7 +621,7 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     }
 }
 
-TEST(StorePrice, FormatsOtherAmountsLikeTheStore) {
+TEST(StorePrice, FormatsAnyAmountLikeTheStore) {
     EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
     EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
     EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");

@@ -26,8 +26,8 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Key under which the last known prices are saved. The value is a record. For each product name, it contains a record with the
-// members `price` and `price_text`.
+// Key under which the last known prices are saved. The saved value is a record. Its keys are product names, and its values are
+// records with the members `price` and `price_text`.
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -175,8 +175,8 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    // If the player is waiting for a purchase, send the order to the store now. Exception: if there is already a paid order for
-    // the same product, do not let the player pay a second time.
+    // If the player's order was not sent to the store yet, send it now. Exception: if the store has an unfinished order for the
+    // same product, do not let the player pay a second time.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
@@ -203,8 +203,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // If the credited order belongs to another player, the current player has not bought anything yet. In this case, send the
-        // current player's order to the store now.
+        // The credited order may be an earlier order of another player. If the current player's order was not sent to the store
+        // yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
     // Insert the product again, because `onRestored` may have removed it in the meantime. This happens if the store has created
@@ -242,8 +242,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// Tells the store that the order is finished. Does nothing if the credited gold cannot be saved. Otherwise the player could lose
-// the gold, and the store would not report the order again.
+// Tells the store that the order is finished. Does nothing if the device cannot save the credited product. Otherwise the player
+// could lose the product, and the store would not report the order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);

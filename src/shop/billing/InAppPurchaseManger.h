@@ -27,7 +27,7 @@ namespace hollyfen {
 // - `products` gets product ids and sends the event "products". Its data is a list of records with the members `id`, `price` (a
 //   number) and `price_text` (the price as the player sees it, for example "0,99 €").
 // - `restore` sends the event "restored". Its data is a list of all orders that are not finished. The module must also send this
-//   event if the list is empty, because each purchase waits for it.
+//   event if the list is empty, because the game waits for this event before it sends a new order.
 // - `buy` gets a product id and lets the player pay. It sends the event "purchased" with the order, or one of the events
 //   "canceled" and "failed". The data of these two events contains `product_id` and may contain `error`, a text for the log.
 //   `buy` may throw an exception only if the player was not asked to pay.
@@ -43,28 +43,31 @@ public:
 
     static inline bool gotProductsFromStore = false;
 
-    static bool isAvailable(); // true if there is a store and a server that verifies its receipts
+    // True if the device has an app store and the game can ask our server to verify payments. Otherwise purchases are not
+    // possible.
+    static bool isAvailable();
     static void init();
     // Requests the prices from the store, unless they have already arrived in this run. Dispatches APP_PRODUCTS_LOADED when the
     // prices arrive.
     static void getProducts();
     // Requests the list of unfinished orders from the store, and continues with their missing steps.
     static void restoreTransactions();
-    // Returns the last price that the store has reported for a product, possibly in an earlier run. Returns no price if the
-    // store has never reported one, or if purchases are not possible. `product` is the product's name, not its id.
+    // Returns a product's price from the last price list that the store has sent, possibly in an earlier run. Returns no price if
+    // the list does not contain the product, or if purchases are not possible. `product` is the product's name, not its id.
     static std::optional<StorePrice> priceOf(const std::string& product);
 
     // Buys a product for real money. `order` is a record whose member `itemName` contains the product's name. At the end, exactly
     // one of the two handlers is called: `paid` with the product's id after the product was credited, or `failed` with the reason
-    // for the log.
+    // for the log. If the player pays only after `failed` was called, the product is still credited, but neither handler is
+    // called again.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
     static bool isOrdering() { return instance().running_.has_value(); }
 
 private:
     struct Running { // the order that the player is waiting for
         std::string productId;
-        OrderBook::Buyer buyer; // the player who has pressed the button; another player may log in before the payment
-        int gold;               // amount of gold that the player was shown; a sale may end before the payment
+        OrderBook::Buyer buyer; // the player who has pressed the buy button; another player may log in before the payment
+        int gold;               // the gold that the player was promised; the pack's sale may end before the payment
         Handler paid, failed;
         // The order book's previous entry for the same product, or an absent value if there was no such entry. The optional is
         // empty until the game sends the order to the store.

@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// The list of orders for real money that were made on this device. The list is stored separately from the saves, because a save
-// can be replaced with a copy from a server. The functions only change the list in memory. So the caller can write these changes
-// to disk in one step with related changes to a save.
+// The list of all orders that players on this device have placed at the app store. The list is stored separately from the saves,
+// because a save can be replaced with a copy from a server. The functions only change the list in memory. So the caller can write
+// these changes to disk in one step with related changes to a save.
 class OrderBook {
 public:
-    // The account that pays for an order. `network` is the code of the social network, or "no" for a guest. `owner` is the id of
-    // the account. For a guest, `owner` is the player's id at the device's game service. If the id is unknown, `owner` is empty,
-    // and everyone who plays on this device with the same `network` counts as the buyer.
+    // The account that receives the product of an order. `network` is the code of the social network, or "no" for a guest.
+    // `owner` is the id of the account. For a guest, `owner` is the player's id at the device's game services. If the id is
+    // unknown, `owner` is empty, and everyone who plays on this device with the same `network` counts as the buyer.
     struct Buyer {
         std::string network, owner;
         static Buyer present(); // returns the current player
@@ -23,16 +23,17 @@ public:
 
     OrderBook() = delete;
 
-    // Must be called before an order is sent to the store. Adds an entry with the current player as the buyer, and returns the
-    // product's previous entry, or an absent value if there was none. One entry per product is enough to find the buyer of an
-    // order, because the store allows only one unfinished order per product.
+    // Must be called before an order is sent to the store. Replaces the product's entry in the list with a new entry, in which
+    // the current player is the buyer. Returns the previous entry, or an absent value if there was none. One entry per product is
+    // enough, because the store allows only one unfinished order per product.
     static rt::Value begin(const std::string& productId, int gold);
     // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `begin` has returned.
     static void takeBack(const std::string& productId, const rt::Value& replaced);
     // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `begin` has
     // returned.
     static void decline(const std::string& productId, const rt::Value& replaced);
-    // Returns the buyer of the last order for this product. If the list has no entry for the product, returns the current player.
+    // Returns the buyer of the last order for this product that is not credited yet. If the list has no such order, returns the
+    // current player.
     static Buyer buyerOf(const std::string& productId);
     // Returns a record with the member `gold`: the amount of gold that the buyer was shown. If the order was made with an older
     // version of the game, the record has the member `bonus` instead: the extra gold of a sale. Returns an empty record if the
@@ -43,9 +44,9 @@ public:
     // credited yet then belong to `to`.
     static void handOver(const Buyer& from, const Buyer& to);
 
-    // Returns true if the saved list was loaded. Returns false while another program locks the saved data. In this state, the
-    // game must not credit an order: as soon as the lock ends, the saved data replaces the new gold, but the order may stay
-    // marked as credited.
+    // Returns true if the saved list was loaded. Returns false while the saved data cannot be read, usually because another
+    // program has locked it. In this state, the game must not credit an order: as soon as the data can be read again, the saved
+    // amount of gold replaces the new amount, but the order may stay marked as credited.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);

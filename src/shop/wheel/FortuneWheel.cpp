@@ -94,7 +94,7 @@ void FortuneWheel::buildDisc() {
         const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
         showPictureIn(*view, "picture", pictureOf(prize));
         view->setTextOf("amount", amountOf(prize));
-        view->setPivot(0, prizeRadius / scale - prizeRadius); // keeps the prize at the wheel's rim if it is drawn smaller
+        view->setPivot(0, prizeRadius / scale - prizeRadius); // a prize that is drawn smaller must still be at the wheel's rim
         view->setScale(scale);
         view->setRotation(i * angle);
     }

@@ -22,7 +22,7 @@ public:
     void start();
     // Stops the wheel at a prize, and then calls `stopped`. `prize` is the prize's index in the list that the constructor got.
     void stopAt(std::size_t prize, std::function<void()> stopped);
-    void giveUp(); // stops the wheel at any sector, because the player has not won a prize
+    void giveUp(); // stops the wheel at any position; called if the player has not won a prize
 
 protected:
     std::string parseUIClass() const override { return byOrientation("FortuneWheelPort", "FortuneWheelLand"); }

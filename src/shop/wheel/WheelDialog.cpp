@@ -32,8 +32,8 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// When it is time for the next free spin, the window requests the wheel's data from the server. If the server does not offer the
-// free spin yet, because its clock is behind the device's clock, the window repeats the request after this time.
+// When it is time for the next free spin, the window requests the wheel's data from the server. If the server's clock is behind
+// the device's clock, the server does not offer the free spin yet. The window then repeats the request after this time.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -89,7 +89,7 @@ bool WheelDialog::open(bool action) {
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
-    if (action_) Connection::wheel(orderFor("update_action")); // requests the super wheel's current data
+    if (action_) Connection::wheel(orderFor("update_action")); // requests the current data of the super wheel
     return true;
 }
 

@@ -75,8 +75,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    // Reduces the number of free spins on this device. If the server's response contains the number, it replaces this value
-    // later.
+    // The server's response may not contain the new number of free spins, so reduce the stored number here.
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }
@@ -94,7 +93,7 @@ void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value&
     setData(answer["wheel_prizes"]);
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
-    Connection::up(); // requests the player's gold, because the player may have spent some on another device
+    Connection::up(); // requests the player's data, because the player may have spent gold on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }

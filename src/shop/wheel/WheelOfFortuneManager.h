@@ -16,10 +16,10 @@ namespace hollyfen {
 //   amount.
 // - `free_tries`: number of free spins that the player has.
 // - `price`: price of a spin in gold.
-// - `prize`: index of the prize that the player has won. It exists only in the response to a spin.
-// - `action`: record about the super wheel. It exists only during a special offer. Its member `prizes` is the list of the super
-//   wheel's prizes. The super wheel is offered only to players who have reached the level `min_level`. It is offered after a won
-//   level, or when the player has lost the same level `fails` times in a row.
+// - `prize`: index of the prize that the player has won. Only the response to a spin has this member.
+// - `action`: record about the super wheel with the members `prizes`, `min_level` and `fails`. It exists only during a special
+//   offer. The super wheel is offered to players who have reached the level `min_level`: after a won level, or when the player
+//   has lost the same level `fails` times in a row.
 class WheelOfFortuneManager : public rt::Owner {
 public:
     static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";
@@ -40,8 +40,8 @@ public:
 
     static WheelOfFortuneManager& instance();
     static bool canShow();
-    // Returns true if the player has a spin that was bought at the store and not used yet. If such a spin fails, the player keeps
-    // it and can try again. The save contains this information.
+    // Returns true if the player has bought a spin at the store and has not used it yet. If such a spin fails, the player keeps
+    // it and can try again. This information is stored in the save.
     static bool haveFailedTry();
     static double getLastTurnTime(); // returns the time of the last free spin in ms, or the current time if there was none
     static double nextFreeTurn();    // returns the time of the next free spin in seconds, see rt::wallClock()
@@ -53,18 +53,20 @@ public:
     int freeTries() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
-    // Must be called when the server has responded to a spin with a prize. Applies the response and uses up the spin.
+    // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
     void onWon(Spin spin, const rt::Value& answer);
-    // Must be called when the server has responded to a spin without a prize. Applies the response and uses up the spin.
-    // Exception: if the spin was for the super wheel and the super wheel's offer has ended, the player can still use the spin at
-    // the normal wheel.
+    // Must be called when the server has responded to a spin, but the player has not won a prize. Applies the response and uses
+    // up the spin. Exception: if the spin was for the super wheel and the super wheel's offer has ended, the player can still use
+    // the spin at the normal wheel.
     void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
-    // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
+    // Must be called when the player has won a level. Opens the super wheel if it is available, but only once during each special
+    // offer.
     void checkWinLevel();
-    // Must be called when the player has lost a level. Opens the super wheel if the player has lost this level several times in a
-    // row. If `isRetry` is true, only counts the loss, because the player is already starting the level again.
+    // Must be called when the player has lost a level. Opens the super wheel if it is available and the player has lost this
+    // level several times in a row. If `isRetry` is true, only counts the loss, because the player is already starting the level
+    // again.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:
