@@ -28,7 +28,7 @@
 
 #include <algorithm>
 
-// This file contains the lifetime of the overlay, its drawing, and its handling of touches.
+// This file creates and disposes the overlay, draws it, and handles its touches.
 namespace hollyfen {
 
 namespace {

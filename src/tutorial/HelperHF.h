@@ -16,9 +16,9 @@ class Game;
 class HelperPopup;
 class ShadowMask;
 
-// The overlay that shows the lessons of the tutorial. A lesson consists of one or more steps. In each step, the overlay darkens
-// the whole screen except for the highlighted pieces and buttons, which are called "hot items". The player can only touch the
-// active hot items. In most steps, a cook explains what to do.
+// The overlay that shows the lessons of the tutorial. A lesson consists of one or more steps. In most steps, the overlay darkens
+// the whole screen except for the highlighted pieces and buttons, and the player can touch only the highlighted objects that are
+// active. In most steps, a cook also explains what to do.
 //
 // The overlay is created when a lesson starts, and exists until the lesson ends, even between two steps. It is a child of the
 // display root. The public functions are static, because most of them must not create an overlay if there is none. While an
@@ -30,19 +30,20 @@ public:
     static inline bool onScreen = false;                    // true while a step of a lesson is visible
     static inline bool onScreenSessionHelper = false;       // true while a lesson is running in a level, even between two steps
     static inline bool noNoGodPleasesNoNoooooClick = false; // true while the field must ignore touches
-    static inline bool seeHelperNow = false; // for debugging; true: every level shows its lesson, even if it was shown before
+    // For debugging: true if each level must show its lesson, even if the lesson was shown before.
+    static inline bool seeHelperNow = false;
     // False while the lobby of the mini-game is opening or open, so that the lesson about quests does not start.
     static inline bool CAN_SHOW_QUEST_HELPER = true;
-    // True if the lesson about the booster was shown, or if the player no longer needs this lesson.
+    // One flag for each booster: true if the booster's lesson was shown, or if the player no longer needs this lesson.
     static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false,
                        plusOneInGameHintWasShown = false;
-    // True if the booster's cursor has reached a cell that the lesson accepts.
+    // One flag for each booster: true if the booster's cursor has reached a cell that the lesson accepts.
     static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
 
     // -- HelperHF.cpp: the overlay
     static bool hasInstance();
     static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
-    // Hides the current step. Also ends the lesson if this was its last step, or if `skip` is true.
+    // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
     static void destroyHelper(bool skip = false);
     static void hideBigArrow(); // also makes the overlay ignore touches, so that the player can touch everything behind it
     static void hideCat();      // hides the cook; also makes the overlay ignore touches
@@ -57,20 +58,21 @@ public:
     // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
     static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
-    // Returns true if the level's lesson must be shown now. In this case, the lesson will be marked as seen when it ends.
+    // Returns true if the level's lesson must be shown now. The lesson will then be marked as seen when it ends.
     static bool needLearnGame(int level);
     // Starts the level's lesson. Its first step appears when all dialogs are closed. Returns false if the level shows no lesson.
     static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
     static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
     // Must be called before the bonus round "Mega Harvest" starts. If the player sees this bonus round for the first time, the
-    // cook explains it, and this function returns true. In this case, the bonus round starts by itself after the explanation.
+    // cook explains it, and this function returns true. The caller must not start the bonus round then, because it starts by
+    // itself after the explanation.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters
     static void initBoostersHelper();
-    static void
-    setBoosterShown(const std::string& id); // must be called after the player has used a booster that needs no target cell
+    // Must be called after the player has used a booster that needs no target cell.
+    static void setBoosterShown(const std::string& id);
     static void addHintToAcceptBoosterBtn();
 
     // -- HelperHF_map.cpp: lessons on the map

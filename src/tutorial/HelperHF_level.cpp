@@ -49,9 +49,9 @@ bool wasTaught(int level) {
     }
 }
 
-// Returns true if the level's lesson must be shown. Each lesson is shown only once, when the player has reached its level. If the
-// game was closed before the lesson ended, the lesson is shown again. The lesson of `levelAlwaysTaught` is shown even if it is
-// marked as seen, as long as the player has not played that level before.
+// Returns true if the level's lesson must be shown. Each lesson is shown only once, while its level is the player's current
+// level. If the game was closed before the lesson ended, the lesson is shown again. The lesson of `levelAlwaysTaught` is shown
+// even if it is marked as seen, as long as the player has not played that level before.
 bool isDue(int level) {
     const User& player = Main::player;
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
@@ -136,7 +136,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // -- Steps of a lesson
 
-// Returns false if there is no further step to show.
+// Prepares the next step that can be shown. Returns false if there is no such step.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);

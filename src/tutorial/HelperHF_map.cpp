@@ -12,8 +12,8 @@
 #include "toolkit/buttons/Button.h"
 #include "tutorial/HelperPopup.h"
 
-// This file contains the two lessons that are shown on the map. One lesson leads the player to the second level, and the other
-// lesson explains quests. Each of these lessons has only one step.
+// This file contains the two lessons that are shown on the map. One lesson leads the player to the second level. The other lesson
+// explains quests: it points at the first quest on the map, and then at a button in the quest's window.
 namespace hollyfen {
 
 namespace {
@@ -84,7 +84,8 @@ bool HelperHF::needTutorQuest() {
 }
 
 void HelperHF::onQuestAppearHelper() {
-    MainPanel* const panel = MainPanel::instance; // owns the listener below, which therefore ends when the player leaves the map
+    // The listener below belongs to the panel, so it ends when the player leaves the map.
+    MainPanel* const panel = MainPanel::instance;
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);

@@ -16,8 +16,8 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-// Maximum width of the speech bubble in portrait orientation, where it is beside the cook, and in landscape orientation, where it
-// is above the cook.
+// Maximum widths of the speech bubble. In portrait orientation, the bubble is beside the cook and may be wide. In landscape
+// orientation, the bubble is above the cook and must be narrower.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;
 // Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.

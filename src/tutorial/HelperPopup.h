@@ -12,8 +12,8 @@ namespace hollyfen {
 // ignore touches.
 class HelperPopup : public Container {
 public:
-    // The picture of the cook. `Below` is for the lower half of the screen and `Above` for the upper half; in both pictures, she
-    // looks towards the middle of the screen.
+    // The pictures of the cook. `Below` is for the lower half of the screen, and `Above` is for the upper half. In both pictures,
+    // she looks towards the middle of the screen.
     enum class Pose { Below = 1, Above, Plain, Chef };
     struct Stand {
         rt::Point at;          // the centre of the area that contains the cook and her speech bubble
@@ -32,7 +32,7 @@ public:
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
     // Shows the big arrow and returns the area that the arrow covers. In portrait orientation, the arrow is above the target and
-    // points down; in landscape orientation, it is below the target and points up.
+    // points down. In landscape orientation, the arrow is below the target and points up.
     rt::Rect initBigArrow(const rt::Rect& target);
     rt::Rect initBigArrowForMapLevel(rt::Point tip); // shows the big arrow to the right of `tip` and returns the arrow's area
 

@@ -31,7 +31,7 @@ struct LessonStep {
         Action,    // swap two active cells, or use the highlighted booster or cauldron
         Tap,       // tap anywhere; the step only explains something
         MoveOrTap, // make any move, or tap anywhere; the step highlights no cells
-        Spoiled,   // nothing: the step must be skipped, because a cascade has made its move impossible
+        Spoiled,   // nothing: the swap that the step asks for is impossible, so the step must be skipped
     };
 
     LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1
@@ -52,7 +52,9 @@ struct LessonStep {
     std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes to show the player the right move
     std::vector<std::string> elements;     // names of the highlighted objects on the level's panel
     std::string text;                      // key of the text that the cook says
-    int corner = 0;                        // the cook's corner, a CAT_POSITION constant; 0: she stands opposite the active pieces
+    // The corner of the screen in which the cook stands, as a CAT_POSITION constant. 0: she stands opposite the pieces that the
+    // player must move.
+    int corner = 0;
 
 private:
     void readMatrix();

@@ -173,7 +173,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // a killed game has stored nothing else about the lesson
+    Main::player.addLevelToPlayed(1); // if the game is killed during a lesson, only the start of the level is stored
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());
@@ -317,8 +317,8 @@ TEST_F(TutorialLessons, OverlayAdaptsToScreenRotation) {
     EXPECT_EQ(movesMade(), 1);
 }
 
-// The player closes the results window of the first level before the window has counted all stars. The lesson must be shown
-// nevertheless.
+// The player closes the results window of the first level before the window has counted all stars. The lesson on the map must be
+// shown nevertheless.
 TEST_F(TutorialLessons, MapLessonLeadsToTheSecondLevel) {
     startAsGuest();
     driver.press("btnPlay");
