@@ -31,7 +31,8 @@ private:
     std::string gameType_;
     rt::Sprite& calls_;
     SocApiUsers friends_;
-    std::vector<FriendMapIcon*> stuck_; // pictures of stuck friends; a picture is removed when its friend has got help
+    // Pictures of the friends who are stuck. A picture is removed from this list when the player has helped the friend.
+    std::vector<FriendMapIcon*> stuck_;
 };
 
 } // namespace hollyfen

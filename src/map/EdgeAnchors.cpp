@@ -11,9 +11,9 @@ namespace hollyfen {
 namespace {
 
 // The layout is scaled to the longer side of the window. In a very long window, the elements would become so large that they
-// overlap. To avoid this, the scale is calculated as if the longer side were at most this multiple of the shorter side. In
-// portrait orientation, 21:9 fits the longest phones. In landscape orientation, 2:1 leaves enough height for the column of
-// buttons.
+// overlap. To avoid this, the scale stops growing when the window's longer side exceeds a multiple of its shorter side:
+// `mostUpright` in portrait orientation, `widest` in landscape orientation. 21:9 fits the longest phones. 2:1 leaves enough
+// height for the column of buttons.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 double longerSide() {
@@ -24,8 +24,8 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// The result must be exact, so this function does not use scale(), which adds rounding errors. apply() cuts off the decimals of
-// the positions, so even a tiny error could move the children by a whole unit.
+// Does not use scale(), because scale() adds rounding errors. apply() cuts off the decimals of the positions, so even a tiny
+// error could move the children by a whole unit.
 rt::Rect EdgeAnchors::inSight() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

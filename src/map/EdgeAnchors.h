@@ -9,9 +9,9 @@ namespace hollyfen {
 
 class Container;
 
-// Adapts a layout that was drawn for a wide screen to any screen size. The layout is scaled so that its width fits the longer
-// side of the screen. The children that are named in the rules keep their distance to the right or lower edge of the screen. An
-// EdgeAnchors object stores pointers to these children, so it must be a member of the element that owns them.
+// Adapts a layout to the size of the screen. The layout was drawn for a wide screen, so it is scaled until its width fits the
+// longer side of the screen. The children that are named in the rules keep their distance to the right or lower edge of the
+// screen. An EdgeAnchors object stores pointers to these children, so it must not exist longer than they do.
 class EdgeAnchors {
 public:
     enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };
@@ -23,11 +23,11 @@ public:
     static double scale();     // scale for a layout that is a direct child of the display root
     static rt::Rect inSight(); // the part of the layout that is visible on the screen, in layout units
 
-    // Stores the current positions and widths of the children. Must be called before apply().
+    // Stores the current positions and widths of the children that `rules` names. Must be called before apply().
     void record(const Container& layout, std::span<const Rule> rules);
     void apply() const; // moves the children to their positions for the current screen size
-    // Returns the width that the child had when record() was called. Unlike the child's current width, this width does not change
-    // while a button is animated.
+    // Returns the width that the child had when record() was called. The child's current width is not suitable for a layout,
+    // because it changes while a button is animated.
     double widthOf(const rt::DisplayObject& child) const;
 
 private:

@@ -11,9 +11,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr double blinkPeriod = 5000; // milliseconds between showing and hiding the speech bubble
+constexpr double blinkPeriod = 5000; // the speech bubble appears or disappears every 5000 ms
 constexpr double stickerSide = 27;
-// Position of the speech bubble if it is upside down, below the friend's picture and the level's button.
+// Position of the speech bubble when it hangs upside down below the friend's picture and the level's button.
 constexpr rt::Point turnedBubbleAt{22, 102};
 
 } // namespace

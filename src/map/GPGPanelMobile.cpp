@@ -22,8 +22,8 @@ void GPGPanelMobile::addListenerFromBtn() {
     onPress("btn_quests", [this] { open(showQuests); });
 }
 
-// Calls `screen`, which opens a screen of the device's game services. If the player is not signed in to the game services, starts
-// the sign-in first. In this case, `screen` is called when the sign-in has ended, even if it has failed.
+// Calls the function `screen`, which opens one screen of the device's game services. If the player is not signed in to the game
+// services, starts the sign-in first. The function is then called when the sign-in has ended, even if it has failed.
 void GPGPanelMobile::open(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)

@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the number of lives from the save, where lives refill according to the game server's time. If this function simply added
-// a life, the player could get the same life twice after the server has corrected the game's clock.
+// Reads the number of lives from the save, because the save counts the refilled lives by the game server's time. If this function
+// simply added a life, the player could get the same life twice after the server has corrected the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

@@ -22,7 +22,8 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    // Reduces the time until the next life by one second, and updates the numbers on the panel.
+    // Reduces the time until the next life by one second. When the time is over, adds the life. Also updates the numbers on the
+    // panel.
     void updatePanels();
     void updateButtons();
     // Called when the task "invite friends" (ViralAction) has changed. The panel has no button for this task, so this function

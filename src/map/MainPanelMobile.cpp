@@ -34,8 +34,7 @@ constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumn = 0.8; // scale of the shop button and the buttons above it in landscape orientation
 constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
 
-// Returns the height of the button without its animation. The button's bounds cannot be used, because they change during the
-// animation.
+// Returns the height that the button has when it is not animated. The animation changes the button's bounds.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
 
 } // namespace

@@ -23,7 +23,7 @@ public:
     ~MainPanelMobile() override;
     void destruct() override;
 
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the Facebook button, which the main menu also uses
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the Facebook button; the main menu shows the same object
 
     // -- MainPanelMobile.cpp: layout
 
@@ -37,8 +37,8 @@ public:
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    // Reloads the quests after two seconds. If this function is called again during these two seconds, usually because the login
-    // has ended, it reloads the quests immediately.
+    // Reloads the quests two seconds after the call. If the function is called again during these two seconds, usually because
+    // the player is now logged in, it reloads the quests immediately.
     void notifyQuestProfileChange();
 
 protected:

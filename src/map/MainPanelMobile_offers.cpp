@@ -133,7 +133,7 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
-    // Place the list of quests behind the slide-out panel of the game services and the button of this panel.
+    // Place the list of quests behind the button for the game services and behind the panel that this button opens.
     const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;

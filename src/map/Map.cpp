@@ -22,7 +22,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr int firstWithMobilePlaces = 3; // first location whose layout has the group "levels_mob"
+// From this location on, the positions of the level buttons are in the layout's child "levels_mob" instead of "levels".
+constexpr int firstWithMobilePlaces = 3;
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
 // Number of updates per second for the rings around the player's level. More updates would take more time, but make no visible

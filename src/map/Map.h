@@ -32,7 +32,7 @@ public:
     static int LOCNUM(); // number of the last location
     // The clock for all endless animations of the map. This clock is paused while a window covers the map.
     static rt::Clock& animationClock();
-    // Returns the number of stars for a score: 0 if the score is 0, else 1 to 3.
+    // Returns how many stars a score is worth: 1 to 3, or 0 if the score is 0 or if `targets` contains fewer than three scores.
     static int getStar(int score, const std::vector<int>& targets) {
         if (score == 0 || targets.size() < 3) return 0;
         return score >= targets[2] ? 3 : score >= targets[1] ? 2 : 1;
@@ -50,7 +50,7 @@ public:
     void dispose() override;
     rt::DisplayObject* hitTest(rt::Point local) override;
     // Must be called when the player's level has changed. The player's marker walks to the new level. `now`: true to move the
-    // marker there without an animation.
+    // marker to the new level without an animation.
     void updateMap(bool now = false);
     void setNewStatusLevels(bool now = false);
     void updateLevel(int level);                // updates the level's button, for example after a win
@@ -77,16 +77,16 @@ public:
 
     // True from the request for a level's data until the level's window has closed.
     static inline bool IS_LEVEL_INFO_SHOWN = false;
-    // Requests a level's data. The level's window opens when the server has responded. `force`: true to do this even if the map
-    // is locked.
+    // Requests a level's data. The level's window opens when the server has responded. While the map is locked, this function
+    // does nothing, unless `force` is true.
     static void showLevelInfo(const std::string& level, bool force = false);
     // Like showLevelInfo(), but shows the loading screen, and does not check whether the level may be opened now.
     static void startLevelInfo(const std::string& level);
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
-    // Sets the player's number of lives to the number in the save. Adds the life that the player gets back for a won level, if
-    // the save does not contain this life yet.
+    // Reads the player's number of lives from the save. The player gets back a life for a won level. If the save does not contain
+    // this life yet, this function adds it.
     static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends
@@ -98,9 +98,10 @@ public:
     // level's window opens. `showAfterWalk`: false if the window must not open after the next walk.
     void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
-    void buildChips();                   // creates all friends' pictures again, each at the friend's current level
-    void loadMe(bool fromStore = false); // loads the player's picture; `fromStore`: true to use only the stored picture
-    void mapOpen(bool now = false);      // moves the marker to the player's level; `now`: true to do so without an animation
+    void buildChips(); // creates all friends' pictures again, each at the friend's current level
+    // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
+    void loadMe(bool fromStore = false);
+    void mapOpen(bool now = false); // moves the marker to the player's level; `now`: true to do so without an animation
     bool isCurrentLevelEnabled(int level = 0) const;
 
 protected:

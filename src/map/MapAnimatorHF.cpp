@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Offset from positions in the layout of a location to positions in the layer of the location. In the layout, y = 0 is the lower
-// edge of the location; in the layer, y = 0 is the upper edge.
+// Add this offset to a position in the layout of a location to get the position in the location's layer. In the layout, y = 0 is
+// the lower edge of the location; in the layer, y = 0 is the upper edge.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
@@ -32,7 +32,8 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "girlyanda", "ice",       "snow_1",    "snow_1_new",     "snow_2",   "snow_2_new",
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
-std::array<rt::SpritePtr, lastLocation> layers; // the decorations of each location; index 0 is location 1; null: not created
+// The layers with the decorations of the locations. Index 0 is location 1. A layer is null until it is created.
+std::array<rt::SpritePtr, lastLocation> layers;
 std::weak_ptr<rt::Picture> bossImage;
 
 rt::SpritePtr& layerOf(int location) { return layers[std::size_t(location - 1)]; }
@@ -75,8 +76,8 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        // The pivot is calculated from the scaled size of the dot, so it is not exactly in the centre. As a result, the dot
-        // appears slightly too far to the lower right.
+        // The scaled size of the dot is used here, although the pivot is in unscaled units. So the pivot is not exactly in the
+        // centre, and the dot appears slightly too far to the lower right.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }

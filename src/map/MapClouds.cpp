@@ -13,7 +13,7 @@ namespace {
 
 constexpr double overhang = 40;              // how far the clouds extend beyond a location's picture on each side
 constexpr double sway = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
-constexpr double step = 0.25;                // pixels
+constexpr double step = 0.25;                // smallest movement of the clouds in pixels, see setX()
 
 } // namespace
 

@@ -72,8 +72,8 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// The last level of the map is special. When the player has won it, there is no next level, so the player stays at the last
-// level. In this case, the last level does not count as the current level.
+// When the player has won the last level of the map, there is no next level, so the player's level stays the same. In this case,
+// the last level does not count as the current level any more.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;

@@ -15,8 +15,7 @@ class Map;
 
 // The button of one level on the map. The name of this object is the level's number. The object itself is only the background of
 // the button. The icon, the number and the stars are in separate layers of the map, because all objects in a layer can be drawn
-// in one draw call. While the level is far from the screen, the button is released: it is in no layer, and has no icon, number or
-// stars.
+// in one draw call. While the level is far from the screen, the button is in no layer, and has no icon, number or stars.
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button
@@ -25,17 +24,18 @@ public:
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 
     bool enabled = false; // true if the player has reached the level; after a change, update() must be called
-    rt::SpritePtr shine;  // container for a beam of light; null if the button is released, or was never enabled
+    // Container for a beam of light. Null while the level is far from the screen, or if the player has not reached the level.
+    rt::SpritePtr shine;
 
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
     bool updated() const { return icon_ != nullptr; }
     bool isCurrent() const; // true if this is the level that the player must win next
-    const rt::BitmapText* getTextField() const { return number_.get(); } // null while the button is released
+    const rt::BitmapText* getTextField() const { return number_.get(); } // null while the level is far from the screen
 
     // Creates or updates all parts of the button. `instant`: true to show new stars without an animation.
     void update(bool instant = false);
-    void clean(); // releases the button, which means that it removes the button and all its parts from the map
+    void clean(); // removes the button and all its parts from the map; called when the level is far from the screen
     void updateTextures();
     void showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds);
 
@@ -55,7 +55,8 @@ private:
     Map& map_; // owns this button
     int level_;
     std::string type_;
-    bool tobrel_ = false; // true if the button has one of the special icons "tobrel_..."
+    // True if the level's record has the flag `tobrel`. The button then shows a special icon, unless the level is a boss level.
+    bool tobrel_ = false;
 
     rt::PicturePtr icon_, helpMarker_;
     std::shared_ptr<rt::BitmapText> number_;

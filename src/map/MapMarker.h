@@ -13,9 +13,10 @@ class SkelMapUser;
 // stage. Therefore, a new marker is created whenever the player enters the map.
 class MapMarker : public rt::Sprite {
 public:
-    void loadMe(bool fromStore); // loads the player's picture and shows it; `fromStore`: true to use only the stored picture
-    void showPicture();          // shows the picture that was loaded last; does nothing if no picture was loaded
-    void destroyTimer();         // restarts the timer that makes the marker hop
+    // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.
+    void loadMe(bool fromStore);
+    void showPicture();  // shows the picture that was loaded last; does nothing if no picture was loaded
+    void destroyTimer(); // cancels the timer that makes the marker hop, and starts it again
 
 protected:
     void created() override;

@@ -113,13 +113,14 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// Called when the player's marker has walked to the next level. Opens this level, unless a window or the tutorial comes first.
+// Called when the player's marker has walked to the next level. Opens this level, except while the tutorial, the wheel of fortune
+// or the mini-game is open. If another window covers the map, opens the level when this window has closed.
 void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
-    if (isCovered()) return awaitLastWindow(); // if the level opened now, it would cover or close the open window
+    if (isCovered()) return awaitLastWindow(); // if the level's window opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }

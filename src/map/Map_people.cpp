@@ -21,8 +21,9 @@ namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// Both times are in units of 1/30 s. `longestWalk`: the screen may rotate again after this time, even if the marker has not
-// arrived. `untilButtonsFollow`: time from the marker's arrival until the level buttons are updated.
+// Both times are in units of 1/30 s. While the marker walks, the screen must not rotate. `longestWalk`: time after which the
+// screen may rotate again, even if the marker has not arrived. `untilButtonsFollow`: time from the marker's arrival until the
+// level buttons are updated.
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
 // Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
@@ -91,8 +92,8 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // A touch with a second finger may be the beginning of a pinch. It counts as a tap only if the finger is lifted from the
-    // marker.
+    // A touch with a second finger may be the beginning of a pinch. Such a touch counts as a tap only if the finger is lifted
+    // from the marker.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);

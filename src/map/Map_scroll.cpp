@@ -17,7 +17,7 @@
 #include <algorithm>
 #include <cmath>
 
-// This file scrolls the map, and loads the pictures that are near the screen.
+// This file contains the functions that scroll the map and load the pictures near the screen.
 namespace hollyfen {
 namespace {
 
@@ -29,8 +29,8 @@ constexpr double smallestNumber = 11; // height in pixels below which the number
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
-// Returns how far the map moves in this step if the distance `left` remains. This is a sixth of the distance, but at least one
-// unit, so that the map stops exactly at the target.
+// Returns how far the map moves in this step if the distance `left` remains. The map moves by a sixth of the distance, but at
+// least by one unit, so that it stops exactly at the target.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
     return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
@@ -171,9 +171,9 @@ void Map::initClouds() {
 }
 
 // Places the clouds above the location that the player has reached, and allows scrolling up to the distance `sight` above this
-// location. If the accessible part of the map is lower than the screen, the clouds are placed at the upper edge of the screen.
-// The position of the clouds is calculated from MapClouds::sight and not from the parameter. Otherwise, the clouds would jump
-// when the player zooms.
+// location. If the accessible part of the map does not fill the screen, the clouds are placed at the upper edge of the screen.
+// The position of the clouds is calculated from MapClouds::sight and not from the parameter `sight`. Otherwise, the clouds would
+// jump when the player zooms.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);

@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds between two updates; with an interval of 1, the countdown would sometimes skip a second
+constexpr double tick = 0.2; // seconds between two updates; with 1 second, the countdown would sometimes skip a number
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace

@@ -13,7 +13,7 @@ class Container;
 // sale lasts.
 class SaleBadge : public rt::Owner {
 public:
-    // `goldPanel` must exist longer than this object. `onGone` is called after the sale when the badge has disappeared.
+    // `goldPanel` must exist longer than this object. `onGone` is called when the sale has ended and the badge has disappeared.
     SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
     void update(); // must be called when a sale may have begun, changed or ended

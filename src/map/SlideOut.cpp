@@ -10,9 +10,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int foot = 115;   // height of the lowest part of the board, which stays hidden behind the round button
+constexpr int foot = 115;   // height of the panel's lowest part, which stays hidden behind the round button
 constexpr int window = 110; // height of the visible area below the panel's origin
-constexpr int margin = 50;  // width of the visible area around the board, because the buttons grow when they are pressed
+constexpr int margin = 50;  // width of the visible area around the panel, because the buttons grow when they are pressed
 
 } // namespace
 

@@ -158,7 +158,7 @@ TEST_F(MapTest, MapStaysUsableAfterRejectedLevelRequest) {
     EXPECT_EQ(askedLevel(), 3);
 }
 
-TEST_F(MapTest, ClosingTheGoldShopEnablesNewLevelButton) {
+TEST_F(MapTest, NewLevelIsEnabledWhenTheGoldShopCloses) {
     openMapAs({.level = 5});
     BuySeedsPopup::instance().show();
     driver.run(2);
