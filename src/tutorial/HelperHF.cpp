@@ -28,7 +28,7 @@
 
 #include <algorithm>
 
-// This file creates and disposes the overlay, draws it, and handles its touches.
+// This file creates and disposes the tutorial's overlay, draws it, and handles its touches.
 namespace hollyfen {
 
 namespace {

@@ -233,7 +233,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinIsKeptIfPaymentIsConfirmedLate) {
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(WheelOfFortune, SuperWheelSpinUsesNormalWheelAfterOfferEnds) {
+TEST_F(WheelOfFortune, SuperWheelSpinIsValidOnNormalWheelAfterOfferEnds) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();

@@ -175,8 +175,8 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    // If the player's order was not sent to the store yet, send it now. Exception: if the store has an unfinished order for the
-    // same product, do not let the player pay a second time.
+    // If the player has an order that was not sent to the store yet, send it now. Exception: if the store has an unfinished order
+    // for the same product, do not let the player pay a second time.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
