@@ -8,8 +8,8 @@ namespace hollyfen {
 
 // Base class for animations in a running level, such as explosions and boosters. An effect controls display objects, but is not a
 // display object itself. Create effects with makePart(): the effect then lives until it calls leave() or the level ends. An
-// effect sends COMPLETE once, as soon as the turn may continue, and may play on after that. If a callback uses an effect, pass
-// the effect as the owner of the callback.
+// effect sends COMPLETE once, as soon as the turn can continue. The animation itself can last longer. If a callback uses an
+// effect, pass the effect as the owner of the callback.
 class Effect : public LevelPart {
 public:
     static constexpr const char* COMPLETE = "complete";

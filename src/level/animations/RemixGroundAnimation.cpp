@@ -21,10 +21,10 @@ namespace {
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
 constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk, and when it begins to rise
-// A piece trembles while it sinks: every `tremblePeriod` seconds, it moves up to `trembling` pixels away from the place where it
-// sinks.
+// While a piece sinks, it trembles: every `tremblePeriod` seconds, it is shown at a slightly different position, at most
+// `trembling` pixels away in each direction.
 constexpr double trembling = 4, tremblePeriod = 0.03;
-// The picture of a hole is moved up by this many pixels, because the hole is below the middle of the picture.
+// The hole is not in the middle of its picture, but this many pixels lower. So the picture is shown this many pixels higher.
 constexpr double holeAbove = 14;
 
 } // namespace
@@ -67,8 +67,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // The duration decides when the player can move again. So use rt::rules(), the random generator for the rules of the
-        // game, and not rt::looks().
+        // If a level is repeated with the same random seed, each turn must last exactly as long as before. So use rt::rules(),
+        // not rt::looks().
         const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

@@ -25,7 +25,7 @@ void ShakyItemAnimation::rest() {
     if (!item_) return;
     rt::clock().removeTweens(item_.get());
     item_->setRotation(0);
-    item_->setScale(1); // not the scale before the wobble, because the picture may have been growing at that time
+    item_->setScale(1); // removeTweens() can also have stopped an animation that was changing the scale
 }
 
 void ShakyItemAnimation::destroy() {

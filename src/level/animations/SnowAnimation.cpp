@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int crowdedScreen = 7; // if the screen has more layers than this, the snow moves up by one layer
+constexpr int crowdedScreen = 7; // if the screen has more layers than this, the snow is shown one layer closer to the front
 constexpr double above = 20, smallest = 0.15, largest = 0.3;
 constexpr double longestWait = 10, widestDrift = 1500, turn = 10;
 } // namespace

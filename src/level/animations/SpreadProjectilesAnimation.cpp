@@ -37,8 +37,8 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// Called when the flight time is over, and after each landing. A projectile may land after the flight time is over: while the
-// game is in the background, the timer continues, but the projectiles do not move.
+// Called when the timer for the flight time ends, and after each landing. While the game is in the background, the timer
+// continues, but the projectiles do not move. So a projectile can land after the timer has ended.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

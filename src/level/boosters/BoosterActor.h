@@ -20,11 +20,11 @@ public:
     static bool boosterPlay(); // true while any booster animation plays
 
 protected:
-    void beginPlay(); // must be called when the animation begins; also stops the countdown of a timed level
-    void endPlay();   // must be called when the animation ends; the countdown may stay stopped until the player's next touch
+    void beginPlay();       // must be called when the animation begins; also stops the countdown of a timed level
+    void endPlay();         // must be called when the animation ends; the countdown usually continues at the player's next touch
     void holdOrientation(); // keeps the screen from rotating until this animation or the level ends
     void onLeave() override;
-    // Plays the animation `state` of the figure and then disposes the figure. The figure may play on after this BoosterActor has
+    // Plays the animation `state` of the figure and then disposes the figure. The figure can play on after this BoosterActor has
     // ended, but it is disposed when the level ends.
     static void playOnce(SkelObject& figure, const char* state);
 

@@ -63,8 +63,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // The drift changes the distance from the piece to its counter, and so the duration of the turn. So use rt::rules(), the
-        // random generator for the rules of the game, and not rt::looks().
+        // The drift affects how long the piece then flies to its counter, and so how long the turn lasts. If a level is repeated
+        // with the same random seed, each turn must last exactly as long as before. So use rt::rules(), not rt::looks().
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::rules().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

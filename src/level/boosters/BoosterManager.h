@@ -15,10 +15,11 @@ class BoosterCursor;
 // confirmed the last use of a booster.
 class BoosterManager {
 public:
-    static constexpr int TIMER_WAIT_DELAY = 5000; // ms until an unanswered report may be sent again
+    // For this many milliseconds after the use of a booster, refreshLastUseBooster() does nothing.
+    static constexpr int TIMER_WAIT_DELAY = 5000;
 
     static inline bool purchaiseBoosterOnServer = false; // true while the server still has to confirm the use of a booster
-    static void refreshLastUseBooster();                 // reports the last use again; this does not use up another booster
+    static void refreshLastUseBooster(); // reports the last use of a booster to the server again; does not use up another booster
     static void startTimerWait();
     static void completeTimerWait();
     static void onUpdateDone();

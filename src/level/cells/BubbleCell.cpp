@@ -223,7 +223,7 @@ void BubbleCell::upgradeCellType() {
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
         return changeCellType(overlay.next);
     case CellType::CLOUD_3: return collectCloud();
-    default: return; // the cell has no overlay, or an overlay that hits cannot change
+    default: return; // the cell has no overlay, or its overlay cannot be damaged
     }
 }
 

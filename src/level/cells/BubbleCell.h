@@ -13,9 +13,9 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 cells of the field. A cell has a ground. A cell may also have an overlay (such as leaves), snow, a piece, and a
-// key code that makes the cell an entry or an exit for pieces. The field draws the cells. A cell only sends an event when it must
-// be redrawn.
+// One of the 64 cells of the field. A cell has a ground. A cell can also have an overlay (such as leaves), snow, a piece, and a
+// key code that makes the cell an entry or an exit for pieces. A cell does not draw itself. When its look changes, it sends an
+// event, and the field draws the cell again.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
@@ -76,7 +76,7 @@ public:
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
-    // True if a piece may fall into this cell. Also true for cells with a cloud: pieces fall through the cloud to the cell below.
+    // True if a piece can fall into this cell. Also true for cells with a cloud: pieces fall through the cloud to the cell below.
     bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); }
     bool isEnabledForMove() const; // true if the cell has a piece that can be swapped and can fall
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }

@@ -11,7 +11,7 @@ public:
     explicit BubbleCellBackground(int overlay) : cellType(overlay) {}
 
     const int cellType;
-    // The image of the overlay. BubbleCell may take it out of this object and let it fly to the counter of a level target.
+    // The image of the overlay. BubbleCell sets this pointer to null when the image flies to the counter of a level target.
     std::shared_ptr<rt::DisplayObject> cellForeground;
     void animateDestroy(); // plays an animation in which the overlay disappears, then disposes this object
     void animateUpgradeLeaves();

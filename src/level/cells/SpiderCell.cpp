@@ -26,7 +26,8 @@ constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after a flight 
 
 double radians(int degrees) { return degrees * std::numbers::pi / 180; }
 
-// Returns the angle of the shortest turn between two directions, in degrees. Clockwise is positive, and so is a half turn.
+// Returns the angle of the shortest turn between two directions, in degrees. The angle is positive for a clockwise turn and for a
+// half turn.
 int shortestTurn(int from, int to) {
     const int turn = to < from ? to - from + 360 : to - from;
     return turn > 180 ? turn - 360 : turn;

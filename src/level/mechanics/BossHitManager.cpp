@@ -24,7 +24,7 @@ struct Action {
     int firstLevel;
     Kind kind;
     int overlay;
-    bool lastsOnGlass; // true if the boss may also throw this obstacle onto glass
+    bool lastsOnGlass; // true if the boss can also throw this obstacle onto glass
 };
 constexpr Action actions[] = {
     // sorted by firstLevel

@@ -118,7 +118,8 @@ void BossShot::removePiece() {
     spores->setPosition(at.x, at.y);
     spores->start();
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
-    // Do not use the tween's onComplete callback for this: it is not called if the piece is disposed earlier.
+    // Do not use the tween's onComplete callback here: if the piece is disposed during the tween, the callback is not called, and
+    // the turn would wait forever.
     rt::clock().after(removalSeconds, this, [this] {
         cell_.clearFromBall();
         completeAndLeave();

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs. endActionBug() may be called for a bug
-// that has already been disposed.
+// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs. endActionBug() can also be called for a
+// bug that has already been disposed.
 class BugBallActionManager : public LevelPart {
 public:
     static BugBallActionManager& inst() { return ofLevel<BugBallActionManager>(); }
@@ -20,7 +20,7 @@ public:
     bool anyBugInProcessMove() const { return acting_ && !acting_->empty(); }
     bool anyBugWasMoved() const { return acting_.has_value(); }
 
-    std::function<void()> afterMoveCallback; // called once, when the last bug has finished
+    std::function<void()> afterMoveCallback; // called once, when no bug is climbing or attacking any more
 
 private:
     std::optional<std::vector<rt::OwnerRef>> acting_; // the bugs that are acting now; no value: no bug has acted in this turn

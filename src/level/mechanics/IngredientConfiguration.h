@@ -23,12 +23,12 @@ public:
     void reset() { created = collected = createdByPeriod = 0; }
 
     // Returns how many pieces the level should create now: the pieces that are missing to reach `onFieldMin`, plus the pieces
-    // that are due because of `createPeriod`. The result can be negative: if the player buys moves, `turn` decreases, and the
-    // level may have created more pieces than are due.
+    // that are due because of `createPeriod`. When the player buys moves, `turn` decreases. If the level has then already created
+    // more pieces than are due, the result can be negative.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If a piece is due because of `createPeriod`, the new piece counts as this piece, even if
-    // the level has created it for another reason.
+    // Must be called for each new piece. If `createPeriod` requires another piece, the new piece meets this requirement, even if
+    // it was created for a different reason.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

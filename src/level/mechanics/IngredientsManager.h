@@ -5,9 +5,9 @@
 
 namespace hollyfen {
 
-// Decides which pepperboxes, flasks and boxes enter the field next. These pieces wait in a queue. Whenever a counter changes, the
-// queue is built again from the counters, and shuffled. So if a piece is taken from the queue but then not created, it comes back
-// into the queue.
+// Decides which pepperboxes, flasks and boxes enter the field next. These pieces wait in a queue. After each move, and whenever
+// such a piece is created or collected, the queue is replaced by a new queue with all pieces that are missing at that time. So if
+// a piece is taken from the queue but then not created, the next queue contains it again.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
@@ -20,7 +20,7 @@ public:
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Finds the first piece in the queue that may enter the field at a cell with the KeyCellType `keyType`, and removes this
+    // Finds the first piece in the queue that can enter the field at a cell with the KeyCellType `keyType`, and removes this
     // piece from the queue. Returns the type of the piece, or 0 if there is none.
     int getCertainTypeOfIngredientToAdd(int keyType);
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks

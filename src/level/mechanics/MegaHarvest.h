@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Hero mode starts when the targets of the level are met. It turns the remaining moves, or the remaining time, into bombs and
-// points. The bombs are created and exploded in batches. When no moves or time are left, the player wins the level.
+// The bonus round, which starts when the targets of the level are met. It turns the remaining moves, or the remaining time, into
+// bombs and points. The bombs are created and exploded in batches. When no moves or time are left, the player wins the level.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
@@ -16,9 +16,9 @@ public:
     static MegaHarvest& getInstance() { return ofLevel<MegaHarvest>(); }
     bool isAllowed() const; // true from level 2 on, and for two test groups of players also in level 1
     static bool isActive() { return getInstance().megaHarvester; }
-    void act(); // starts hero mode or the next batch of bombs; does nothing while a batch is being created
+    void act(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created
 
-    bool megaHarvester = false; // true if hero mode has started and its announcement has disappeared
+    bool megaHarvester = false; // true if the bonus round has been announced and the announcement has disappeared
     // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on playing. No
     // level uses this mode.
     Mode harvestMode = MODE_ADD_BOMBS;
@@ -33,7 +33,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // the pieces that still have to be changed; the last element is the next piece
+    std::vector<BallPtr> targets_; // the pieces that will become bombs or get a higher value, in reverse order
     int unitsToBurn_ = 0;
 };
 

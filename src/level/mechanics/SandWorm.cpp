@@ -118,7 +118,7 @@ void SandWorm::act() {
     }
 }
 
-// Reports that the worm has finished its step. The listeners may run the rest of the turn, and even end the level, before this
+// Reports that the worm has finished its step. The listeners can run the rest of the turn, and even end the level, before this
 // function returns.
 void SandWorm::finishStep() {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
@@ -157,7 +157,7 @@ void SandWorm::eat() {
     finishAfterClipOf(*field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK));
     field().add(food);
     SoundManager::playSound(MSound::WORM_EAT);
-    food->setVisible(true); // the piece may have been hidden by reeds
+    food->setVisible(true); // if there are reeds in the cell, they have hidden the piece
     if (victim_->isLeaves() || victim_->isSwamp()) victim_->updateView();
 }
 

@@ -9,7 +9,7 @@ class SoulAbsorbAnimation : public SuperPowerAnimation {
 public:
     static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
     SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT);
-    void start(); // if there are no other pieces, COMPLETE is sent in the next game step
+    void start(); // if `parts` is empty, COMPLETE is sent in the next game step
 
 private:
     void absorb(const BallPtr& soul);

@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    void defineVulnerableItems() override; // claims plain vegetables, cherry bombs and bugs, see claimWhere()
+    void defineVulnerableItems() override; // reserves plain vegetables, cherry bombs and bugs for this animation
 
 private:
     static constexpr int strikes = 4;
@@ -23,7 +23,8 @@ private:
     bool lift(int number); // returns true if any piece has jumped
     void breakGround(int number);
 
-    // The affected cells, grouped by their distance from the centre. The last group contains only the farthest cells.
+    // The affected cells, grouped by their distance from the centre. The last group contains only the cells at the greatest
+    // distance.
     std::array<Positions, strikes> rings_;
     rt::PicturePtr crack_, dust_;
     int struck_ = 0;

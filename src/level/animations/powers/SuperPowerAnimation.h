@@ -17,7 +17,7 @@ class BubbleField;
 using Positions = std::vector<BubblePosition>;
 
 // Base class for the animations that show the powers of special pieces. Create them with makeAnimation(). An animation first
-// claims the pieces that it will move, so that no other animation moves them. It sends COMPLETE once, when the field may collect
+// claims the pieces that it will move, so that no other animation moves them. It sends COMPLETE once, when the field can collect
 // or transform the affected pieces.
 class SuperPowerAnimation : public Effect {
 public:

@@ -14,7 +14,8 @@ public:
     void start();
 
 protected:
-    void defineVulnerableItems() override; // claims plain vegetables that count towards a level target, see claimWhere()
+    // Reserves the plain vegetables that count towards a level target for this animation.
+    void defineVulnerableItems() override;
 
 private:
     void sortAffectedTargetsByType();

@@ -9,7 +9,7 @@ namespace hollyfen {
 // it loses its leaves, draws back and disposes itself.
 class Vine : public rt::Sprite {
 public:
-    static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length, but not by derived classes
+    static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length; derived classes do not send it
 
     explicit Vine(int cells) : cells_(cells) {}
     virtual void spread(); // starts the growth; set the position and the rotation first

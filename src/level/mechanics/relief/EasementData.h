@@ -17,13 +17,13 @@ struct EasementData {
     static inline bool enable = false;
     static inline bool change = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    // The highest scores in the phases START and MIDDLE of EasementManager. Contains at least two values if `enable` is true.
+    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `enable` is true.
     static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void clean();
     static bool findCondition(int id);
-    static int findValue(int id); // value of the condition with this id; -1: there is none
+    static int findValue(int id); // value of the condition with this id; -1: no condition has this id
 };
 
 } // namespace hollyfen

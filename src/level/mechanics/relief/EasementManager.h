@@ -30,7 +30,7 @@ private:
     std::vector<int> chooseKinds(std::size_t count) const;
 
     Game* game_ = nullptr;
-    int lowerBorder_ = 0, upperBorder_ = 0; // the highest scores in the phases START and MIDDLE
+    int lowerBorder_ = 0, upperBorder_ = 0; // the scores at which the phases START and MIDDLE end
     int boughtMoves_ = 0, boostersNeeded_ = 0;
 };
 
