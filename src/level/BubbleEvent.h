@@ -26,8 +26,9 @@ public:
     static constexpr const char* NO_MOVES = "NO_MOVES";
     // -- Sent on BubbleMain::dispatcher
 
-    // The player receives extra moves or extra time. data: the number of moves or seconds; or a record {Moves, CherryBombs} or
-    // {Time, CherryBombs}, in which `CherryBombs` is the number of turns added to the countdown of each cherry bomb.
+    // The player receives extra moves (ADD_MOVES) or extra seconds (ADD_TIME). data: the number of moves or seconds, or a record
+    // {Moves, CherryBombs} or {Time, CherryBombs}. `CherryBombs` is the number of turns added to the countdown of each cherry
+    // bomb.
     static constexpr const char* ADD_MOVES = "ADD_MOVES";
     static constexpr const char* ADD_TIME = "ADD_TIME";
 

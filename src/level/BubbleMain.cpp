@@ -80,8 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // createLayers() must be called before these two lines, so that the field's own listener is called first. That listener ends
-    // Phase::Finished. Only then can onAddMoves() and onAddTime() unlock the field.
+    // The field's listener for these two events must be called first, because it ends Phase::Finished. createLayers() registers
+    // that listener, so call createLayers() before these lines.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -195,8 +195,8 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Unlock the field before the tutorial starts. Unlocking restarts the timer that shows a hint to an idle player. The tutorial
-    // then sets this timer to a shorter delay, because the tutorial's own hint must appear soon.
+    // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
+    // tutorial then sets a shorter delay.
     field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)

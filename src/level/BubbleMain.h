@@ -18,7 +18,7 @@ class FloatingWordsLayer;
 struct FriendData;
 
 // The screen of one running level. Only one BubbleMain exists at a time. After a level has been closed, getInstance() still
-// returns its BubbleMain, but `gdata` and field() are null. Callbacks that may be called after the level has been closed must
+// returns its BubbleMain, but `gdata` and field() are null. A callback that can be called after the level has been closed must
 // therefore check these pointers. Objects of the level that are not display objects belong to LevelState.
 class BubbleMain : public rt::Sprite {
 public:
@@ -49,7 +49,9 @@ public:
     // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
     // the stage.
     void init();
-    void showGameTypeMessage(); // starts the countdown and the tutorial, and lets the player touch the field
+    // Lets the player touch the field, and shows the tutorial or the dialog at the start of a timed level. Must be called when
+    // the field has slid in.
+    void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
     std::shared_ptr<Game> gdata; // shared with the dialogs that show the results after the level has been closed
@@ -59,15 +61,15 @@ public:
     std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite, because it must lie behind the panel
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
-    bool canEscapeGame = false; // true if the back key may open the quit dialog
+    bool canEscapeGame = false; // true if the back key can open the quit dialog
     // False while the field and the panel slide in. The tutorial must not start before they have come to rest, because it would
     // point at the wrong places.
     bool canShowHelperNow = true;
-    // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, also in
+    // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
     // later levels.
     static inline bool wait_start = true;
-    // The friends with the highest and the second-highest score on this level. Both are null if the level's top list has not been
-    // loaded. If fewer than two friends have a score on this level, the missing FriendData is empty, but not null.
+    // The friends with the highest and the second-highest score on this level. Both pointers are null until the level's top list
+    // has been loaded. If there is no such friend, the pointer points to an empty FriendData.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
 

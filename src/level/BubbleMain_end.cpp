@@ -77,7 +77,7 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    // If the player may still win by pouring the full jug of a cauldron, the level is not lost yet. Pouring a jug costs no move.
+    // Even without moves, the player can use the potion of a full cauldron. If this can still win the level, do not end it yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Before a won level ends, all special pieces on the field explode. After these explosions, checkEndGame() calls this

@@ -55,11 +55,10 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    // The time left may already be 0, because a bug that attacks (see BugBall) takes all the remaining time.
+    // The time left can already be 0 here, because an attacking bug (see BugBall) takes all the remaining time.
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1));
     if (gdata->timeLeft() > 0) {
-        // If the program has lost the focus, stop the countdown until the player touches the field again. But if a turn is still
-        // running, the countdown continues.
+        // If the program has lost the focus and no turn is running, stop the countdown until the player touches the field again.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }

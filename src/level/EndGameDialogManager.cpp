@@ -68,7 +68,7 @@ struct Ending {
     bool retry = false;
     bool announced = false;                 // true if announceNews() has been called for this level
     bool unanswered = false;                // true while the server has not responded to the report of surrender()
-    bool waitedFor = false;                 // true while a spinner is shown because this response is missing
+    bool waitedFor = false;                 // true while a spinner is shown until the server responds
     std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
     std::string player;                     // the player who was logged in when surrender() was called
     int oldLevel = 0;                       // the value of Main::player.level() when surrender() was called
@@ -83,7 +83,7 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 // -- A won level
 
 // Shows the dialogs about a newly unlocked booster and a completed location. Must be called before the win is reported to the
-// server, because the report raises the player's level.
+// server. After the report, this function can no longer tell whether the player has won the level for the first time.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;

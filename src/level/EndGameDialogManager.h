@@ -18,8 +18,8 @@ public:
     static void endGameDialogsMobile();
     static void surrender();     // reports to the server how the level has ended; also called after a win
     static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
-    // Returns true if a level was won and its results dialog has not appeared yet. While this is the case, no other dialog or
-    // level may be opened on the map, because the win is only reported when the results dialog is shown.
+    // Returns true if a level was won and its results dialog has not appeared yet. In this case, do not open another dialog or
+    // level on the map. The results dialog must appear first, because it reports the win to the server.
     static bool resultsAreDue();
     // If the program was closed after a win but before the results were shown, tells the player what that win has unlocked. Must
     // be called while the map is shown.
@@ -28,9 +28,9 @@ public:
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();
-    // Returns the friend whom the player has just passed on the map; null: none. If the player has passed several friends, a
-    // friend who has paid and has not played for some days is preferred. On Facebook, the function always returns the first of
-    // these friends.
+    // Returns the friend whom the player has just passed on the map, or null if the player has passed nobody. If the player has
+    // passed several friends, a friend who has paid and has not played for some days is preferred. On Facebook, the function
+    // always returns the first of the passed friends.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
     static const std::shared_ptr<Game>& gdata();
 };

@@ -32,7 +32,7 @@ public:
     static inline int extraDamageToBoss = 0;
 
     // `start` is a record {level, amulets}: the description of the level, and the amulets that the player has chosen for it.
-    // `amulets` may be absent.
+    // `amulets` can be absent.
     explicit Game(const rt::Value& start);
     ~Game();
     Game(const Game&) = delete;

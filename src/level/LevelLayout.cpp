@@ -9,9 +9,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
-constexpr double panelSide = 650;     // length of the short side of the screen for which the panel is designed
+constexpr double panelSide = 650;     // the panel is designed for a screen whose short side has this length
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// The boosters lie at the end of the screen's long side. If the long side has the length `longSide`, they begin at `farEdge`.
+// On a screen whose long side has the length `longSide`, the distance between the left or upper edge and the boosters is
+// `farEdge`.
 constexpr double longSide = 960, farEdge = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to

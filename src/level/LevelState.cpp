@@ -7,8 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// The pointer is allocated with `new` and never deleted. Otherwise, the last LevelState would be destroyed after the renderer
-// when the program exits. The textures in a LevelState need the renderer until they are destroyed.
+// The last LevelState is never destroyed. Otherwise, its textures would be destroyed when the program exits, but the renderer
+// that they need no longer exists then.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;

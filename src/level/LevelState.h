@@ -19,8 +19,8 @@ protected:
     virtual void onLeave() {}
 };
 
-// Owns all LevelPart objects of one level. The LevelState is replaced by a new one when a level starts and when it ends. If a
-// part is requested between two levels, a new part is created, which ends when the next level starts.
+// Owns all LevelPart objects of one level. The LevelState is replaced by a new one when a level starts and when it ends. A part
+// that is created between two levels ends when the next level starts.
 class LevelState : public rt::Dispatcher {
 public:
     // This event is sent when the level ends. Dialogs and other objects that are not a LevelPart can listen to this event, so

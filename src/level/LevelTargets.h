@@ -76,7 +76,8 @@ public:
     void addCollectedFlower(rt::DisplayObject& view, int code);
     void addCollectedSwamp(rt::DisplayObject& view);
     void addCollectedWeb(rt::DisplayObject& view);
-    void addCollectedSuperItem(const BaseBall& piece); // must be called when a special piece, a flask or a box is activated
+    // Must be called when a special piece explodes, when a flask breaks and when a box opens.
+    void addCollectedSuperItem(const BaseBall& piece);
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // adds `points` percent to the score
     // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.

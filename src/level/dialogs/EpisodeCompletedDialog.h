@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Tells the player that they have won the last level of a location. After this dialog has closed, LevelInfoDialog may open for
-// the next level.
+// Tells the player that they have won the last level of a location.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
     static void tellOf(int location);

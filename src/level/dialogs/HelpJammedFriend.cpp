@@ -61,8 +61,8 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        // In the phase LastPotion, the player had no moves left and could not swap pieces. Now the player has moves again, so
-        // checkEndGame() unlocks all pieces.
+        // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
+        // checkEndGame() unlock all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
     getChild(icon()).setVisible(false);

@@ -23,8 +23,8 @@ protected:
     virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
     virtual void onBusy(bool) {}  // the argument is true while an item is being bought or used
     virtual void onNotBought() {} // called when a purchase has failed
-    // Closes the dialog and continues the level, unless the level has been closed. `amount` is the data of the event ADD_MOVES or
-    // ADD_TIME, see BubbleEvent.
+    // Closes the dialog. Also continues the level if the level has not been closed. `amount` is the data of the event ADD_MOVES
+    // or ADD_TIME, see BubbleEvent.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 

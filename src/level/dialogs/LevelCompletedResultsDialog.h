@@ -13,7 +13,9 @@ class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDia
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds between two stars
 
-    std::function<void()> onComplete; // called once after the last star has appeared, even if the dialog is already closed
+    // Called once, after the last star has appeared. If the player closes the dialog while it is sliding in, called when the
+    // dialog has closed.
+    std::function<void()> onComplete;
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
     void hide() override;
 

@@ -158,9 +158,9 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Gives the player the extra moves or seconds for asking a friend. If the player is buying an item at this moment, the dialog
-// must stay open until the purchase has ended. In this case, onItemTaken() or onNotBought() gives the player the extra moves or
-// seconds.
+// Gives the player the extra moves or seconds for asking a friend for help. If the player is buying an item at this moment, the
+// dialog must stay open until the purchase has ended. In this case, onItemTaken() or onNotBought() gives the player the extra
+// moves or seconds.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

@@ -7,10 +7,10 @@
 namespace hollyfen {
 
 // Offers extra moves or time when the player has lost a level. The player can use an item that they own, buy one for gold, or ask
-// a friend.
+// a friend for help.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds for asking a friend
+    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds for asking a friend for help
 
     void showResults(int endCode, const std::shared_ptr<Game>& record);
     rt::Rect dialogBounds() const override;
@@ -36,10 +36,10 @@ private:
     void onPublishGranted();
     void onPermissionsChanged();
 
-    SocApiUserPtr friend_;   // the friend whom the player can ask; null: none
+    SocApiUserPtr friend_;   // the friend whom the player can ask for help; null: none
     std::size_t cursor_ = 0; // chooseFriend() starts its search at this index in the list of friends
-    double nextAsk_ = 0;     // time at which the player can ask again, in milliseconds
-    int help_ = 0;           // extra moves or seconds that the player gets for asking a friend
+    double nextAsk_ = 0;     // time from which the player can ask a friend again, in milliseconds
+    int help_ = 0;           // extra moves or seconds that the player gets for asking a friend for help
 };
 
 } // namespace hollyfen

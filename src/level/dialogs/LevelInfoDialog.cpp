@@ -36,8 +36,8 @@ void hideLoadingScreen() {
 }
 
 void payForStart(OwnedCall<> then = {}) {
-    // Clear this flag, because startLevel() does nothing while it is true. The flag is still true if the end of the previous
-    // level was not reported.
+    // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of the
+    // previous level was not reported.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
 }

@@ -10,7 +10,7 @@ namespace hollyfen {
 class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
 public:
     // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the
-    // friends' results on it.
+    // friends' scores on this level.
     static void setLevelData(const rt::Value& level);
     static void createAndShow(); // opens the dialog for the stored level
     static void restartLevel();  // starts the stored level again; must be called while the loading screen is visible

@@ -37,7 +37,7 @@ bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
 // -- content
 
-// Updates the hearts every second, because a player may leave the dialog open until a new life has regenerated.
+// Updates the hearts every second, because a life can regenerate while the dialog is open.
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
@@ -109,7 +109,7 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    // A guest has no friends to ask. For a guest, offerConnect() replaces the "ask friends" button with a connect button.
+    // A guest cannot ask friends for lives. For a guest, offerConnect() replaces the "ask friends" button with a connect button.
     const bool connects = SocialButtons::offerConnect(*this, "ask_button");
     if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
     placeOffer();
@@ -147,8 +147,8 @@ void NoMoreLivesDialog::onPurchased() {
 // -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // If the dialog was opened in a level, that level has already ended. Return to the map unless the player has bought
-    // something, because the player has no other way to leave the ended level.
+    // If the dialog was opened in a level, that level has ended, and the player has no other way to leave it. So open the map,
+    // unless the player has bought something and can start the level again.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

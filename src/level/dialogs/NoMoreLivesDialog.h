@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 // Opens when the player wants to play a level but has no lives left. The player can buy lives, ask friends for lives, or buy the
-// amulet of life. After a purchase, the level that the player wanted to play opens.
+// amulet of life. After a purchase, LevelInfoDialog opens for the level that the player wanted to play.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
     // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just
@@ -37,7 +37,7 @@ private:
     void onAsk();
     void onPurchased();
 
-    std::string level_; // the level that opens after a purchase; empty: none
+    std::string level_; // the level that the player wants to play; empty: none
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
     bool livesAreFull_ = false; // true if the buttons are disabled because the player has all lives

@@ -18,14 +18,14 @@ public:
         const WallPostImageType* picture;
         const char* tag;
         int level = 0;      // number of the level that the message is about; 0: none
-        std::string link{}; // JSON text with a list of records {text, href}
+        std::string link{}; // links below the message, as a JSON list of records {text, href}
     };
 
     // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button. Otherwise
     // returns null. The connect button is disposed when the window is closed or rebuilt.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Returns true if the player is logged in to a social network and has an internet connection. Otherwise returns false, and
-    // shows a message about the missing connection, or replaces `button` with a connect button if the player is a guest.
+    // Returns true if the player is logged in to a social network and has an internet connection. If the player is a guest,
+    // replaces `button` with a connect button. If the internet connection is missing, shows a message.
     static bool reachesFriends(Dialog& window, const char* button);
 
     // Sets up a button with which the player tells friends about a success. The button shows the text with the key `labelKey` and

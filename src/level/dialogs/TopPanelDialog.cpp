@@ -25,7 +25,7 @@ rt::Rect TopPanelDialog::dialogBounds() const {
 }
 
 // Decides whether this dialog shows a top list and reserves space for it. Do not call this function when the screen is rotated.
-// Otherwise, the list could appear or disappear during the rotation, because the internet connection has changed.
+// Otherwise, the list would appear or disappear during the rotation if the internet connection has changed.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));

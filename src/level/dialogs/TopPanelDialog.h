@@ -22,7 +22,8 @@ protected:
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
-    virtual int framesUntilTopPanel() const { return 0; } // delay of the list after the dialog has opened, in 1/30 s
+    // Returns how long the list waits after the dialog has opened, in frames of 1/30 s.
+    virtual int framesUntilTopPanel() const { return 0; }
     virtual void onConnected() {} // called when a guest has logged in with the connect button of the top list
 
     void setStartDefaultPosAndTween() override;

@@ -10,9 +10,9 @@ namespace hollyfen {
 class WayOut {
 public:
     static bool hasLife(); // true if the player has at least one life; also counts lives that have regenerated during a level
-    // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' results on it.
+    // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' scores on this level.
     static void intoLevel(const rt::Value& level);
-    static void handTopToPanel(const rt::Value& level); // passes the friends' results to the next GamePanel
+    static void handTopToPanel(const rt::Value& level); // passes the friends' scores to the next GamePanel
     static void toMap(std::function<void()> then = {}); // shows the loading screen, then opens the map and calls `then`
 };
 

@@ -7,7 +7,7 @@ namespace hollyfen {
 class Booster;
 
 // The button of one booster in a level, with the number of these boosters that the player owns. The button is grey if the booster
-// is still locked, or if no moves are left and the player can only pour the full jug of a cauldron.
+// is still locked. It is also grey if the player has no moves left and can only use the potion of a full cauldron.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}

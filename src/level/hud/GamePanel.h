@@ -34,8 +34,8 @@ public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
     static bool stopGame(); // does not stop anything; returns true if the level has ended
-    // The scores of the player's friends on the next level that starts. A list of records {user_id, score}; absent if the scores
-    // are unknown.
+    // The scores of the player's friends on this level, as a list of records {user_id, score}. Must be set before the panel is
+    // created.
     static inline rt::Value top;
 
     GamePanel();
@@ -46,7 +46,7 @@ public:
     // player gets the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
-    rt::SpritePtr panelPoints; // the part of the panel that shows the score; the position of the field depends on it
+    rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part
     rt::SpritePtr topLayer;    // contains the settings button and the settings panel; lies in front of the field
     void onResize();           // arranges the parts of the panel for the current screen size
     void reorgonizeSettings(); // moves the settings button and the settings panel to `topLayer`

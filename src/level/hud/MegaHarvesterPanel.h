@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Announces "hero mode", the bonus round at the end of a level (see MegaHarvest). The panel slides in from the bottom of the
-// screen, stays for a moment and slides out again. Then the bonus round starts. If the player leaves the level, the panel closes.
+// Announces the bonus round (MegaHarvest) at the end of a won level. The panel slides in from the bottom of the screen, stays for
+// a moment and slides out again. Then the bonus round starts. If the player leaves the level, the panel closes.
 class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;

@@ -13,7 +13,7 @@ class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
     std::shared_ptr<Game> game;
     std::function<void()> onClose;    // called once, when the dialog closes, even if the player tries the level again
-    std::function<void()> onComplete; // called once, shortly after the dialog has opened, or earlier if the dialog closes
+    std::function<void()> onComplete; // called once: shortly after the dialog has opened, at the latest when it closes
 
     void okHandler();
 

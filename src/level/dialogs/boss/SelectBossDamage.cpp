@@ -48,8 +48,8 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             WayOut::intoLevel(Connection::levelData);
         });
-        // Clear this flag, because startLevel() does nothing while it is true. If a boss level was lost because no move was
-        // possible and the player tries again, the loss was not reported, and the flag is still true.
+        // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of
+        // the previous level was not reported.
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(rt::Value::record());
     } else {
