@@ -20,7 +20,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dA
 constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugRate = 18;
 
-// Texture names of the pieces that have a different name in PieceCode.
+// Texture names that differ from the name of the piece in PieceCode.
 struct TypeName {
     int type;
     const char* name;
@@ -35,10 +35,11 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of a piece. Pieces without a ClipRule have a still picture, except for bugs.
+// The idle animation of one type of piece. Bugs are animated without a ClipRule. All other pieces without a ClipRule have a still
+// picture.
 struct ClipRule {
     int type;
-    const char* more; // the names of the frames begin with the texture name of the type, followed by this text
+    const char* more; // the names of the frames begin with the piece's texture name plus this text
     double rate;
     bool loop;
 };

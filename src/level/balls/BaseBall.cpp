@@ -141,7 +141,7 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 }
 
 // If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report. A timer
-// sends the report, because the field may be changing its cells at this moment.
+// delays the report, because the report can start the next actions while the field is still changing its cells.
 void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();

@@ -46,7 +46,7 @@ public:
     bool isFlask() const { return BallType::isFlaskType(type); }
     bool isShivers() const { return type == BallType::SHIVERS_GREEN || type == BallType::SHIVERS_RED; }
     bool isCherryBomb() const { return subtype_ == CHERRY_BOMB; }
-    // Returns false if the piece cannot be swapped, does not fall and stays in its cell when the pieces are shuffled.
+    // Returns false if the piece can be neither swapped nor shuffled and does not fall.
     virtual bool isMovable() const;
     bool isOfBaseType() const { return BallType::isBaseType(type); }
     bool isPrimitive() const { return isOfBaseType() && subtype_ == DEFAULT; }
@@ -63,7 +63,7 @@ public:
     bool isSuper() const; // true for super vegetables, L bombs and T bombs
     bool isMatchable() const;
     bool wearsAway() const;                     // true for snails and goo: matches in neighbouring cells damage them
-    virtual int hitPoints() const { return 1; } // only if wearsAway() is true: number of hits until the piece is removed
+    virtual int hitPoints() const { return 1; } // number of hits until the piece is removed; used only if wearsAway() is true
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
 
@@ -114,7 +114,7 @@ public:
 
     // -- Set by effects and boosters
     double collectDelay = 0;           // milliseconds until the collected piece starts to fly or shrink
-    bool affectedBySuperPower = false; // true if a match or an effect has already chosen this piece
+    bool affectedBySuperPower = false; // true if a match or an effect is already collecting or changing this piece
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 

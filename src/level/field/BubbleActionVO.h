@@ -17,7 +17,7 @@ enum class BubbleAction {
     ADD,          // a new piece drops into `to`
     MOVE,         // a piece goes from `from` to `to`
     COLLECT,      // the piece in `from` is collected
-    UPGRADE_CELL, // the overlay of `from` takes one hit
+    UPGRADE_CELL, // the overlay in `from`, for example leaves or a cloud, takes one hit
     TRANSFORM,    // the piece or the overlay in `from` changes into another piece or overlay
     JUMP,         // a piece that has landed bounces
     CHECK,        // never played; only marks a cell as claimed, see ActionMatrix

@@ -42,7 +42,7 @@ struct State : LevelPart {
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
     std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // number of calls of registerAction() in this level
+    int registrations = 0; // number of actions that registerAction() has added to inProcess so far
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -264,7 +264,8 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // Normally, the next pack starts when the last action has ended. If no action has been started, start the next pack now.
+    // Normally, the next pack starts when the last action of this pack reports its end. If no action will send such a report,
+    // start the next pack now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

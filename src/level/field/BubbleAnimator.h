@@ -17,8 +17,8 @@ public:
     // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
     static void start(rt::OwnerRef field);
     static void stop(); // packs that are added after stop() are discarded
-    // While the animator is paused, addActionsPack() does not start the new pack. A pack that is already running continues, and
-    // the queued packs still follow. One call of pause(false) ends the pause, even after several calls of pause(true).
+    // While the animator is paused, addActionsPack() does not start a pack. But if a pack is already running, it continues, and
+    // all queued packs follow it. One call of pause(false) ends the pause, even after several calls of pause(true).
     static void pause(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();

@@ -25,7 +25,7 @@ struct BubbleCombination {
     // combination is dropped.
     bool ignoreIntersect = false;
     int priority = -1;
-    bool isStrongTriggered = false; // true if BubbleField::useBoosterOnBalls() removes the pieces without a match
+    bool isStrongTriggered = false; // true if the pieces are collected by BubbleField::useBoosterOnBalls(), not by a match
     int x = 0, y = 0;               // for a match, the top left corner of its pattern; otherwise the cell of the first piece
 
     std::string toString() const;

@@ -25,8 +25,8 @@ int getGeneratedItemType(const Pattern& pattern, int type) {
 
 } // namespace
 
-// Each line ends with a drawing of its pattern. A # is a matching piece, T is the matching piece that becomes a special piece,
-// and " / " separates two rows.
+// Each line ends with a drawing of its pattern: # and T are matching pieces, a dot is any other piece, and " / " separates two
+// rows. T marks the place where a special piece can appear.
 const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinationAlt::PATTERNS{{
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {1, 0}, {2, 0}}}, 3, 1, {1, 0}},                 // #T#
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {0, 1}, {0, 2}}}, 1, 3, {0, 1}},                 // # / T / #

@@ -39,12 +39,13 @@ public:
     // The state of the turn. The player can press pieces only in the phases Open and LastPotion.
     enum class Phase {
         Open,
-        // The level would be lost now, but a potion may still win it. The player can only press cauldrons with a full jug.
+        // The level would be lost now, but the player can still win by pouring a potion. Only cauldrons with a full jug can be
+        // pressed.
         LastPotion,
         Refusing,  // a swap made no match: the two pieces change places and then return
         Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
         AfterMove, // spiders, snails and others act one after the other, see BubbleField_afterMove.cpp
-        Refill,    // pieces fall into cells that were emptied in AfterMove; then the boss acts, if the level has one
+        Refill,    // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
         Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
         Finished,  // the level has ended; it only continues if the player gets more moves or time
     };
@@ -83,7 +84,7 @@ public:
     // Clears the temporary extra value of all pieces that are not part of this combination.
     void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
-    Balls getExtraQuestElements(); // vegetables that can get an extra value from MegaHarvest
+    Balls getExtraQuestElements(); // vegetables that can get an extra value in the bonus round (MegaHarvest)
     // Turns a random vegetable of one of these types into a super vegetable. An empty list allows all types.
     void upgradeRandomVegetableToSuper(const std::vector<int>& types = {});
 
@@ -114,7 +115,7 @@ public:
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    // Enters Phase::LastPotion and returns true if a full jug may still help to win the level. Otherwise, returns false.
+    // Enters Phase::LastPotion and returns true if the player can still win by pouring a potion. Otherwise, returns false.
     bool openForLastPotion();
     // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
@@ -245,7 +246,7 @@ private:
     // -- BubbleField_remix.cpp
     void remix();
     // Looks for a new order of the pieces that allows a move. Returns the pieces in this order, or an empty list if there is
-    // none. If `keep` is false, the pieces stay in their cells.
+    // none. If `keep` is true, the cells keep the new order. Otherwise, all pieces return to their old cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

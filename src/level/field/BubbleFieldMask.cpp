@@ -24,8 +24,7 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// Horizontal and vertical distance in pixels between the origin of `fieldBG` and the first cell. On each side, `fieldBG` extends
-// beyond the cells by twice this distance.
+// Horizontal and vertical distance in pixels between the origin of `fieldBG` and the first cell.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
@@ -145,7 +144,8 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
-// Creates the frame that is shown during hero mode (MegaHarvest). One texture is repeated along all four edges of the screen.
+// Creates the frame that is shown during the bonus round (MegaHarvest). One texture is repeated along all four edges of the
+// screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The background of a level: the blurred picture of the level's location, and the frame that is shown during hero mode
+// The background of a level: the blurred picture of the level's location, and the frame that is shown during the bonus round
 // (MegaHarvest). This class also creates the tiles behind the cells, but the tiles are a child of BubbleMain. The background is
 // disposed when the level ends.
 class BubbleFieldMask : public rt::Sprite {
@@ -16,7 +16,7 @@ public:
     // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
     static std::string backdropOf(int level);
     rt::SpritePtr fieldBG;     // the tiles behind the cells; Display scales the level so that the tiles fit the screen
-    rt::SpritePtr fieldMH_img; // the frame for hero mode (MegaHarvest); hidden until GamePanel shows the frame
+    rt::SpritePtr fieldMH_img; // the frame for the bonus round (MegaHarvest); hidden until GamePanel shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed
     void destructor();

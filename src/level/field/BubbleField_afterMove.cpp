@@ -81,8 +81,7 @@ void BubbleField::subscribeForAfterMoveEvents() {
 }
 
 void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
-    // Remove the listener before the step runs: the step may send further events before it returns, and no step may run twice in
-    // a turn.
+    // Remove the listener before the step runs, so that the same event cannot start this step a second time in the same turn.
     BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
     BubbleLog::write("chain {}", event.type);
     for (const AfterMoveStep& step : afterMoveSteps())
@@ -123,8 +122,8 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// Between two moves, MegaHarvest only acts in the mode that adds extra values. In its other mode, MegaHarvest creates bombs when
-// the level's targets are met.
+// The bonus round (MegaHarvest) acts in this step only if it adds extra values. If it creates bombs, BubbleMain::checkEndGame()
+// lets it act after the last step.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
@@ -139,7 +138,8 @@ void BubbleField::rotateAllPizza() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
 }
 
-// Returns true if a hazard may have emptied a cell in this turn, so that pieces must fall.
+// Returns true if pieces possibly have to fall again, because a hole of the sand worm has closed, snow has melted or a bug has
+// moved.
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
@@ -162,7 +162,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // keeps the new order for remix()
+    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order if the level continues
     return !savedRemixedBalls_.empty();
 }
 

@@ -27,7 +27,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int handRefillDelay = 350; // milliseconds until the second piece has moved to its new cell
+// The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
+// cells.
+constexpr int handRefillDelay = 350;
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 
@@ -125,7 +127,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
     if (HelperHF::onScreen) HelperHF::animateHide();
     lockField();
-    GamePanel::useBoosterComplete(); // takes the booster from the player; the booster's animation is still running
+    GamePanel::useBoosterComplete(); // uses up the booster, although its animation is still running
     return true;
 }
 

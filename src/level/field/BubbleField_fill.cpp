@@ -70,7 +70,7 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    // Dispose the pieces of the previous attempt, because the parts of its storages are already on the screen.
+    // Dispose the pieces of the previous attempt. Otherwise, the parts of its storages would stay children of the field.
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);
@@ -148,8 +148,8 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
-    // An ingredient never matches. It also must not be replaced by another piece: it has already been taken from the supply
-    // queue, so the level would start without it.
+    // An ingredient never matches. If this function returned true, randomFillEmptyCells() would replace the ingredient with
+    // another piece, and the level would start without the ingredient.
     if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};

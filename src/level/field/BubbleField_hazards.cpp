@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-// Swamp, cherry bombs and bugs: the steps between two moves that the field itself implements.
+// Lets the swamp, the cherry bombs and the bugs act between two moves.
 namespace hollyfen {
 
 namespace {

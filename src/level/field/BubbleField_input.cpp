@@ -71,7 +71,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     BaseBall* target = &ball;
     if (swiped) {
-        // The piece may not be selected yet, because the field may have been locked when the player pressed the piece.
+        // If the field was still locked when the player pressed the piece, the piece has not been selected yet.
         if (selectedBall.get() != &ball) select(ball);
         const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
@@ -146,7 +146,8 @@ void BubbleField::unlockField() {
     open();
 }
 
-// Returns the cauldrons whose last jug is full. After the jug is poured, the cauldron is collected and counts towards the target.
+// Returns the cauldrons whose last jug is full. When the player pours this jug, the cauldron is collected and counts towards the
+// level's targets.
 std::vector<CauldronBall*> BubbleField::lastPotions() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
@@ -172,8 +173,8 @@ void BubbleField::pointAtLastPotions(bool on) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-// Lets the player make a move, and shows the hint that showSoon() has requested. A timed level is also paused if the program is
-// in the background, and ends if the time has run out.
+// Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it. A timed level is also paused if
+// the program is in the background, and ends if the time has run out.
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;

@@ -44,8 +44,8 @@ std::string textOf(const Balls& balls) {
 }
 
 // If `strong` is true, returns a combination of all pieces in `triggerBalls`, which are then collected even if they do not match.
-// If `strong` is false, `triggerBalls` are the two pieces of a swap. The function then returns nullopt, because these pieces are
-// only collected in a match.
+// If `strong` is false, returns nullopt: `triggerBalls` are then the two pieces of a swap, which are collected only if they
+// match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;

@@ -19,7 +19,7 @@ constexpr int soon = 10; // milliseconds
 struct Delta {
     int dx, dy;
 };
-// Describes a swap of two neighbouring cells, and all cells where a line of three through one of the swapped cells can start.
+// Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
 struct SwapDirection {
     Delta partner;    // distance from the first swapped cell to the second
     Delta origins[7]; // starts of the possible lines, relative to the second swapped cell
@@ -122,9 +122,8 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// Tries all swaps in random order until a swap creates a line of three. Returns the cells that contain these three pieces now,
-// not the cells of the line. To try a swap, the function only exchanges two pointers in a copy of the grid. The pieces stay in
-// their cells.
+// Tries all swaps in random order until a swap would create a line of three. Returns the cells where the three pieces are before
+// the swap. To try a swap, the function only exchanges two pointers in a copy of the grid. The pieces stay in their cells.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells();

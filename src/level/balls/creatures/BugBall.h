@@ -20,7 +20,7 @@ public:
     explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
 
     void levelUp() { ++age_; } // makes the bug one turn older
-    // Lets the bug climb or attack. Does nothing in the turn in which the bug has appeared, when its age is 0.
+    // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
     void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
     // Lets the bug fly to the counter. The duration of the flight is multiplied by `speedFactor`, so 2 is half as fast as 1.

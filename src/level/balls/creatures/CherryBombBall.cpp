@@ -52,7 +52,7 @@ void CherryBombBall::hideCountdownTimer() {
 }
 
 void CherryBombBall::ignite() {
-    if (!fire_ || fire_->disposed()) return; // the fire was disposed together with an earlier image
+    if (!fire_ || fire_->disposed()) return; // the flame was disposed together with the bomb's previous image
     if (!fire_->parent() && currentImage) currentImage->add(fire_);
     fire_->setVisible(true);
 }

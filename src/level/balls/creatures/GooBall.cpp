@@ -29,7 +29,7 @@ void GooBall::finishCreation() {
 
 void GooBall::collect(int delay) {
     if (delay <= 0) {
-        finishCreation(); // the goo may be collected before its animation has ended
+        finishCreation(); // the goo is possibly still growing
         if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + half, y() + half);
     }
     BaseBall::collect(delay);

@@ -144,7 +144,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false; // if the time runs out now, the level ends only after the potion has been used
+    field.isCauldronJugActive = false; // if the time runs out while the potion is poured, the level must not end yet
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });

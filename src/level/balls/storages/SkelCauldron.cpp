@@ -12,13 +12,14 @@ namespace hollyfen {
 
 namespace {
 
-// Two bones have this name: the bone of the cauldron that holds the jug, and the bone of the jug that holds the glow.
+// Name of the bone that holds another clip. In the cauldron's skeleton, this bone holds the jug. In the jug's skeleton, it holds
+// the jug's glow.
 constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
 // The names of all other bones and of their textures begin with this text.
 const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
 
 struct Coloring {
-    const char* bones[3];    // null if fewer than three bones are used
+    const char* bones[3];    // unused entries are null
     const char* pictures[4]; // one for each colour, see CauldronRecipe::colorOf()
     rt::Blend blend = rt::Blend::Normal;
 };

@@ -14,12 +14,12 @@ class StorageSticker;
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
-    // Must be called after the parts of the storage were added to the field.
+    // Tells the storage which pieces it must collect. `key` becomes the storageID().
     virtual void init(const std::string& key, const LevelData::Storage& config);
     const std::string& storageID() const { return storageID_; } // column and row as two digits, for example "35"
 
     virtual bool isLarge() const { return true; }        // true if the storage covers 2 by 2 cells; false: one cell
-    virtual bool isComplete() const { return isFull(); } // true if the field may collect the storage
+    virtual bool isComplete() const { return isFull(); } // true if the storage can leave the field now
     bool isFull() const;
     bool isFrozen() const; // true if any cell of the storage is frozen
 
