@@ -24,7 +24,8 @@ constexpr std::array<int, 256> values = [] {
 std::string Base64::Encode(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
-        // UTF-16 stores characters above 0xffff as two units. Add the low byte of the first unit.
+        // A character above 0xffff has two UTF-16 units. This line appends the low byte of the first unit, and the next line
+        // appends the low byte of the second unit.
         if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff);
         bytes += char(character & 0xff);
     }

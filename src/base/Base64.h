@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Base64 in the game server's format. Every line of 76 characters ends with a line feed, except a last line that ends with "=".
+// Base64 in the game server's format: each line has 76 characters and ends with a line feed. The last line has no line feed if it
+// is shorter or ends with "=".
 class Base64 {
 public:
     // Encodes only the low byte of each character. Before you encode JSON, escape its non-ASCII characters.

@@ -8,7 +8,7 @@ public:
     static constexpr int FIRST_LEVEL_WITH_QUESTS = 16;
     static constexpr int COUNT_COINS_FOR_FRIEND = 1;
 
-    // The first level on which the boss can place each kind of obstacle. The levels must be in ascending order.
+    // For each kind of obstacle: the first level on which the boss can place it. The levels must be in ascending order.
     static constexpr int LEVEL_TO_HIT_STONE_RED = 30;
     static constexpr int LEVEL_TO_HIT_STONE_GREEN = 30;
     static constexpr int LEVEL_TO_HIT_LEAVES = 45;

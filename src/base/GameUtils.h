@@ -12,8 +12,8 @@ public:
     static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false,
                                             bool showMinutes = false, bool showSeconds = false,
                                             const std::string& separator = ":");
-    static std::string getLifeTime(std::int64_t seconds); // time until the next life, such as "59:05"
-    static std::string getFormatInt(std::int64_t number); // adds a zero to numbers below 10: "07"
+    static std::string getLifeTime(std::int64_t seconds); // formats the time until the next life: "59:05"
+    static std::string getFormatInt(std::int64_t number); // adds a leading zero to numbers below 10: "07"
 
     static constexpr std::int64_t STORAGE_RESERVE = 30 << 20; // bytes
     // Returns true if the disk has space for `bytes` and STORAGE_RESERVE. Otherwise shows an alert that asks the player to free

@@ -21,7 +21,7 @@ std::set<std::string, std::less<>> opened;
 // Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
-    std::string saved; // the record as JSON, as it was last saved
+    std::string saved; // the JSON text that was last saved
 };
 std::map<std::string, Login, std::less<>> logins;
 

@@ -24,8 +24,8 @@ public:
     static void init();                                                        // starts to listen for BodyEvent::SAVE_PROGRESS
     static rt::Value getSetting(std::string_view store, std::string_view key); // returns an absent value if there is no such key
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
-    // Returns the stored value, which can also be null or false. If there is no such key, stores `byDefault`, unless it is null,
-    // and returns it.
+    // Returns the stored value, which can also be null or false. If there is no such key, returns `byDefault`, and also stores it
+    // unless it is null.
     static rt::Value getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault = nullptr);
     static bool hasData(std::string_view store, std::string_view key);
     // Returns the store's record itself, not a copy: a change to this record is a change to the store.

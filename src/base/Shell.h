@@ -29,7 +29,8 @@ public:
     virtual void onLauncherFaded() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
 
-    // These functions return elements of layouts that only the game can create. If the result is null, the element is left out.
+    // Some layouts contain elements that only the game can create. If one of these functions returns null, the element is left
+    // out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
     virtual rt::DisplayPtr countersPlate() { return nullptr; }
 

@@ -15,7 +15,7 @@ public:
     static void diskFull(std::int64_t bytesNeeded,
                          std::function<void()> refresh); // calls `refresh` when the player closes the alert
     static void cannotSave();
-    static void cannotStart(const std::string& folder, std::function<void()> answered); // the game cannot write to `folder`
+    static void cannotStart(const std::string& folder, std::function<void()> answered); // shown if `folder` is not writable
     static void saveDamaged();
     static void saveLocked();
 };

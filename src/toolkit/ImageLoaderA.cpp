@@ -46,7 +46,7 @@ struct Line {
 };
 
 struct Loader : rt::Owner {
-    std::map<std::string, Line> lines;             // one for each server, so that a slow server does not delay the others
+    std::map<std::string, Line> lines;             // one queue for each server, so that a slow server does not delay the others
     std::map<std::string, rt::TexturePtr> avatars; // the key is the URL
     std::set<std::string> empty;                   // URLs at which there is no picture
 };

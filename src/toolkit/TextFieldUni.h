@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 // A text field whose font depends on the game's language. When the player switches the language, the font changes, too. The
-// arguments `fontName` and `bold` are ignored, because only the language's own font contains all its letters.
+// arguments `fontName` and `bold` are ignored, because other fonts do not contain all letters of the language.
 class TextFieldUni : public rt::Text {
 public:
     TextFieldUni(double width, double height, std::string text = {}, const std::string& fontName = "Verdana", double size = 12,

@@ -51,8 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Removes an unused record from `kept()` and returns it. Returns null if there is no such record, or if its pictures must be
-// drawn again because the layout or the screen's pixel density has changed.
+// Removes the record of the layout `classPath` from `kept()` and returns it. Returns null if `kept()` does not contain this
+// record, or if its pictures must be drawn again because the layout or the screen's pixel density has changed.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -64,7 +64,7 @@ ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layou
 // Draws all frames (pictures) of a layout into one bitmap, one below the other.
 struct Sheet {
     rt::LayoutPtr layout;
-    rt::Rect area; // area that contains all frames, in layout units
+    rt::Rect area; // area that is large enough for each frame, in layout units
     double scale;  // pixels per layout unit
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
@@ -209,7 +209,7 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
         if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
-        // The plate is built with width and height swapped and then rotated by -90 degrees, so that its corners keep their shape.
+        // Build the plate with width and height swapped, because it is then rotated by -90 degrees.
         auto plate = plateFor(*atlas, stand.picture, height, width);
         plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));

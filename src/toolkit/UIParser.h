@@ -12,8 +12,8 @@
 
 namespace hollyfen {
 
-// The data of one layout, shared by all elements that are built from this layout. A layout consists of one or several pictures,
-// called frames, of which one is shown at a time, and of named children.
+// The data of one layout, shared by all elements that are built from this layout. A layout consists of pictures, called
+// frames, and of named children. Only one frame is shown at a time.
 struct ParseRecord {
     std::string cls;                                        // class path of the layout, such as "ui.clips::btnSettings"
     rt::TexturePtr texture;                                 // picture of the first frame

@@ -40,7 +40,8 @@ std::unique_ptr<Frame> frame;
 // loaded.
 void tellWatcher(const std::string& url) {
     if (std::exchange(frame->lastTold, url) == url) return;
-    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // call a copy: closing the page destroys the original
+    // Call a copy of the callback, because the callback can close the page, which destroys the original.
+    if (const auto onLocation = frame->visit.onLocation) onLocation(url);
 }
 
 void onLocationChange(const rt::Event& event) {

@@ -15,9 +15,9 @@ class WebBrowser {
 public:
     // Settings and callbacks for one page. They are forgotten when the page closes.
     struct Visit {
-        std::string guard = "-"; // limits the addresses that the page may open; see `checkURL`
-        // Called when the page goes to a new address that `checkURL` allows. If possible, it is called before the new address is
-        // loaded.
+        std::string guard = "-"; // limits the addresses that the page can open; see `checkURL`
+        // Called when the page goes to a new address that `checkURL` allows. If the device supports this, the function is called
+        // before the page loads the address.
         std::function<void(const std::string& url)> onLocation;
         std::function<void()> onFailed; // called if the page cannot be loaded
         std::function<void()> onClosed; // called after the player or the game has closed the page
@@ -25,12 +25,12 @@ public:
 
     static inline bool onScreen = false;                         // true while a page covers the game
     static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
-    // An address that limits where the page may go. The page may only open addresses with the same scheme and host, and with a
-    // path that begins with the path of `checkURL`. If `checkURL` is "" or "-", the page may open all addresses.
+    // Limits the addresses that the page can open. They must have the same scheme and host as `checkURL`, and their path must
+    // begin with the path of `checkURL`. If `checkURL` is "" or "-", the page can open all addresses.
     static inline std::string checkURL;
 
-    // Returns true if the device can show pages inside the game. Otherwise, the game cannot find out which addresses a page
-    // opens.
+    // Returns true if the game can find out which addresses a page opens. This is only possible if the device shows pages inside
+    // the game.
     static bool canWatchPages();
     static void show(const std::string& url, Visit visit);
     static void show(const std::string& url = {}) { show(url, {}); }

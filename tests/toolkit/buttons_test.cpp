@@ -27,7 +27,7 @@ protected:
     }
 
     int taps = 0;
-    // Owns the listeners. They must be removed before the destructor of the base class, because it may finish a tap.
+    // Owns the listeners. They must be removed before the base class is destroyed, because its destructor may still finish a tap.
     rt::Owner listener;
 };
 

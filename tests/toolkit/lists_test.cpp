@@ -159,7 +159,8 @@ TEST_F(ListTest, GridShowsOneDotForEachScrollPosition) {
 }
 
 TEST_F(ListTest, SingleDotBelowListIsHighlighted) {
-    // A list with four items only needs the third and the fourth dot. This list has three dots, so that a single dot remains.
+    // A list with four items only uses the third and the fourth of its dots. This layout has only three dots, so a single dot
+    // remains.
     std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);

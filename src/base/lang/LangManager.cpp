@@ -139,7 +139,7 @@ std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys,
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
-    std::vector<std::string> forms; // only the forms that have a text in this language
+    std::vector<std::string> forms; // only the plural forms that exist in the current language
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};

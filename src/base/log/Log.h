@@ -35,7 +35,8 @@ public:
         write("N", {text(parts)...});
     }
 
-    static inline bool toTerminal = true; // true: also write the log to stderr; the game only does this with the option --log
+    // True: also write the log to stderr. The game sets this to false, unless it was started with the option --log.
+    static inline bool toTerminal = true;
     static void writeBufferToFile();
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both files as `log` and `oldLog`; a missing file is null

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 void ButtonAnim::parse(ParseRecordPtr record) {
     Button::parse(std::move(record));
-    constexpr double wider = 4.096, lower = 2.048; // how much wider and lower the button is in its first pose, in layout units
+    // Layout units by which the button's width grows and its height shrinks in the first pose of the idle animation.
+    constexpr double wider = 4.096, lower = 2.048;
     const double width = holder->width(), height = holder->height();
     fx_ = width > 0 ? wider / width : 0;
     fy_ = height > 0 ? lower / height : 0;

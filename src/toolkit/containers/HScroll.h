@@ -4,8 +4,9 @@
 
 namespace hollyfen {
 
-// A horizontal list with a scroll bar. The list scrolls by whole columns. This object is the scroll bar: its picture is the
-// track, and its child "btn" is the thumb. Items outside the visible area are not drawn.
+// A horizontal list with a scroll bar. The list scrolls by whole columns. This object only displays the scroll bar: its picture
+// is the track, and its child "btn" is the thumb. The items are displayed in the container that is passed to `setContent`. Items
+// outside the visible area are not drawn.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;

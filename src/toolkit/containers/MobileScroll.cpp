@@ -46,7 +46,7 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// Disposes the dots that are not needed, because a short list only has one dot for each scroll position.
+// A short list needs only one dot for each scroll position. Disposes the other dots.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {

@@ -78,7 +78,8 @@ void PagedList::follow(const rt::TouchEvent& event) {
     if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     scrolling_ = true;
     stopSnap();
-    way_ = std::clamp(way_, -tremor, tremor); // the direction must not change because of a trembling finger
+    // Limit `way_`, so that the finger only has to move back by `tremor` to change the direction, even after a long drag.
+    way_ = std::clamp(way_, -tremor, tremor);
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
     // If the drag began on a button, the button must not be clicked. The button cannot detect the drag itself, because it moves

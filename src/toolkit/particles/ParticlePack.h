@@ -34,7 +34,7 @@ private:
     ParticleState start(const ParticlesPreset& preset, rt::Point at, double rotation) const;
     void draw();
 
-    std::shared_ptr<rt::Batch> drawBatch_; // is disposed early if the effect's container is disposed
+    std::shared_ptr<rt::Batch> drawBatch_; // is also disposed if the effect's container is disposed
     rt::TexturePtr image_;
     std::vector<ParticleState> particles_;
     double alpha_ = 1, transparencyChangeSpeed_ = 0;

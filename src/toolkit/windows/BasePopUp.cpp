@@ -12,7 +12,7 @@ namespace hollyfen {
 void BasePopUp::show() {
     if (!beginWaiting()) return;
     Log::add("[BasePopUp] show ::", className());
-    const auto self = shared<BasePopUp>(); // keeps this window alive, because the pending call may hold the last pointer to it
+    const auto self = shared<BasePopUp>(); // keeps this window alive, because the next line may remove a call that owns it
     rt::clock().remove(pendingShow_.lock());
     pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
 }
@@ -77,7 +77,7 @@ void BasePopUp::onHideCompleteHandler() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Shell::get().unfreezeAll();
-    // Tells the map to update itself, because the map does not change while a window is open.
+    // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
     if (current_) rt::guarded("refreshing the window behind a pop-up", [] { current_->refresh(); });
     destruct();

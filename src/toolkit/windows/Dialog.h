@@ -32,7 +32,7 @@ public:
     // iterate over a copy.
     static const List& queue() { return queue_; }
     static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
-    static Dialog* current() { return current_.get(); }             // the window in front, except for pop-ups; null: none
+    static Dialog* current() { return current_.get(); }             // the topmost window that is not a pop-up; null: none
     static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
     static bool hasAnyDialog();                                     // true if any window is on the screen
     static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
@@ -109,7 +109,7 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // pop-ups do not use the queue, and so need the private functions
+    friend class BasePopUp; // calls the private functions, because pop-ups appear and close without the queue
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
@@ -138,7 +138,7 @@ private:
     void passShadeOn();
     void showNextInQueue();
     void stepAside(); // removes the window from the queue, so that other windows can appear
-    void leave();     // removes the window from the queue, the lists and the screen
+    void leave();     // removes the window from the lists of windows and from the screen
 
     static inline List queue_, createdDialogs_;
     static inline rt::Weak<Dialog> current_, popup_;

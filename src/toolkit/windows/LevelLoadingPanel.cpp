@@ -159,7 +159,7 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // large enough to cover the screen while it rotates
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen can rotate while the panel slides out
+    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen's width can change while the panel slides out
     placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
@@ -233,8 +233,8 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. The two events
-// tell the map to update itself, because the map does not change while the spinner is shown.
+// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. The map and its
+// counters are not updated while the spinner is shown. Therefore, the two events update them now.
 void LevelLoadingPanel::endWait() {
     if (shownWithoutCook) return;
     freeSpinner();
@@ -263,7 +263,7 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::letGo() {
-    // The number must not become negative. It is already 0 if the panel was created again after the call of `hold`.
+    // `holders_` must not become negative. It is already 0 if the panel was created again after the call of `hold`.
     holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();
 }

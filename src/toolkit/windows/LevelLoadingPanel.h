@@ -35,8 +35,8 @@ public:
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // adds the background pictures and the title; does nothing after the first call
-    // Shows the loading screen. Calls `callback` when the loading screen has slid in and `timeout` (in units of 1/30 s) has
-    // passed. If the loading screen is already shown, this function does nothing, and `callback` is never called.
+    // Shows the loading screen. When it has slid in, waits for `timeout` (in units of 1/30 s) and then calls `callback`. If the
+    // loading screen is already shown, this function does nothing, and `callback` is never called.
     void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
     void hide();
     void hideNow();

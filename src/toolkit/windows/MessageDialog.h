@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A window that shows a message with a title and an OK button. Each call of `showMessage` shows its own window.
+// A window that shows a message with a title and an OK button. Each call of `showMessage` opens a separate window.
 class MessageDialog : public SingleDialog<MessageDialog> {
 public:
     void showMessage(const std::string& title = {}, const std::string& text = {}, std::function<void()> onOk = {},
