@@ -13,8 +13,8 @@ public:
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // If the screen changes before the window has appeared, the window must appear on the next screen, because RateDialogManager
-    // calls show() only once per run.
+    // If the game changes from the map to a level before the window has appeared, the window must still appear later, because
+    // RateDialogManager calls show() only once per run.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

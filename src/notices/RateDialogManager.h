@@ -8,7 +8,8 @@ class RateDialogManager {
 public:
     static inline bool isNeedCheckMoveOrTime = false; // true if few moves or seconds were left in the current level
 
-    static void firstLaunch(); // must be called at the very first start of the game, when the three days begin
+    // Must be called at the very first start of the game. In the next three days, the game does not ask for a rating.
+    static void firstLaunch();
     static void incVictory();
     static void incFail();
     static void onWheelWin() { isWheelWin_ = true; }

@@ -19,7 +19,8 @@ struct StartWindowsManager::Window {
     void (*show)() = nullptr;    // opens the window; null: the queue only counts this window, and does not open it
     bool (*isThere)() = nullptr; // returns true while the window exists
     int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
-    // `counts`: true if the window counts towards LIMIT. `waitsForMap`: true if the window can only open on the map.
+    // `counts`: true if the window counts towards the maximum number of windows per run. `waitsForMap`: true if the window can
+    // only open on the map.
     bool counts = true, waitsForMap = false;
 };
 

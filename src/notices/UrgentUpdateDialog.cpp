@@ -27,8 +27,8 @@ void UrgentUpdateDialog::fill() {
         onPress("btnUpdate", LangManager::get("button_update"), [] { rt::device().desk->openLink(Connection::STORE_LINK); });
 }
 
-// Puts this window and a dark cover in front of all other windows. The cover is not the shade that all windows share: that
-// shade stays in the layer of the windows, because the level is paused as long as the shade is on the stage.
+// Puts this window and a dark cover in front of all other windows. The shade that all windows share also stays on the stage,
+// because the level continues when the shade is removed.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();

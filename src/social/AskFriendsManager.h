@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Remembers on which levels the player has asked a friend for extra moves or time. The player cannot ask a second time on the
-// same level until the level is lost or the game is started on another day of the month.
+// Remembers on which levels the player has asked a friend for extra moves or time. The player can ask again on the same level
+// after losing the level, or if the game is started on another day of the month.
 class AskFriendsManager {
 public:
     static void init();

@@ -23,7 +23,7 @@ namespace {
 std::string current = PellSocApi::NO;
 rt::Value parameters;
 OwnedCall<> completed;
-rt::Owner starting; // owner of the listener for API_READY
+rt::Owner starting; // owner of the listener for the event API_READY
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
@@ -37,15 +37,15 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
 const std::string& PellSocApi::network() { return current; }
 void PellSocApi::setNetwork(const std::string& code) {
     current = code;
-    configure(); // sets `auth_key`, which is also needed if the player has no valid login at the moment
+    configure(); // also sets `auth_key`, with which the game signs its commands to the game server
 }
 const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
-    // `parameters` must always be a record, because other classes store values in `parameters`.
+    // `parameters` must always be a record, because FBMNetwork stores the player's id in this record.
     parameters = startParams.isRecord() ? startParams : rt::Value::record();
-    // If the code of the network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
+    // If the code of the social network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
     FriendsLoader::abandonLoad();
@@ -87,7 +87,7 @@ void PellSocApi::loadFriends() {
 }
 
 std::string PellSocApi::network_user_id() {
-    // A player of a social network who has no valid login at the moment keeps the id from the save.
+    // If the player's login to the social network is not valid at the moment, return the id from the save.
     const bool isLoggedOut = !isNO() && isApiNO();
     if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
     return api ? api->getUserNetworkId() : std::string();

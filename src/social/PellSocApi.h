@@ -31,9 +31,8 @@ public:
 
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
-    // Loads the player's profile and friends from a social network: from `network` in `startParams`, or from the current
-    // network() if `startParams` has no such member. Then dispatches INIT_OK and calls `callback`. For a guest, this happens
-    // before init() returns.
+    // Loads the player's profile and friends from the social network. Then dispatches INIT_OK and calls `callback`. For a guest,
+    // this happens before init() returns. If `startParams` has the member `network`, init() first changes to this social network.
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
     static const std::string& network();
@@ -43,7 +42,7 @@ public:
     static const rt::Value& startParams();
 
     // These values come from the server settings (see Deployment). Keys must never be written to the log.
-    static inline std::string auth_key; // used to sign commands to the game server; empty until the first social network is set
+    static inline std::string auth_key; // signing key for commands to the game server; empty until a social network is used
     static inline std::string APP_GROUP_URL, APP_URL;
     static rt::Value settingsOf(const std::string& code); // the ids, keys and hosts of one social network
 
@@ -66,8 +65,8 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    // Returns true if `api` is the adapter for guests. If network() is a social network at the same time, the player belongs to
-    // this social network, but has no valid login at the moment.
+    // Returns true if `api` is the adapter for guests. The game also uses this adapter if the player's login to a social network
+    // is not valid at the moment.
     static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook

@@ -7,8 +7,8 @@
 namespace hollyfen {
 
 // The connect button, which a guest taps to log in to Facebook. The connect button can replace another button that works only
-// after a login. A tap closes the windows of the level and starts the login. The connect button is disposed when it is removed
-// from its parent.
+// after a login. A tap closes the current window and starts the login. The connect button is disposed when it is removed from its
+// parent.
 class SocNetworkButtonMobile : public Container {
 public:
     static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // event: the player's profile and friends have loaded

@@ -22,7 +22,7 @@ private:
     void logIn();
     void logOut();
 
-    bool wanted_ = true; // the last argument of setVisible(); the button may still be hidden because no login is possible
+    bool wanted_ = true; // argument of the latest setVisible() call; true has no effect while no login is possible
     bool deaf_ = false;  // true for a moment after a logout, so that a double tap does not start a new login
 };
 

@@ -83,8 +83,8 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // Set a time limit, because the callbacks below may never be called: if the player changes to another social network, the
-    // command is dropped.
+    // Allow a new request after ten seconds, even if neither callback has been called: if the player changes to another social
+    // network, the game drops the command without calling the callbacks.
     stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
@@ -109,8 +109,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After a new login, the friends have new records, in which `jammed` is missing or outdated. So the friends must be marked
-    // again, even if the server has sent the same list.
+    // After a new login, the friends have new records, in which `jammed` can be wrong. So `jammed` must be set again, even if the
+    // server has sent the same list as before.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
@@ -165,7 +165,8 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the web is disposed too early.
+    // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed
+    // before the tween has ended.
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);

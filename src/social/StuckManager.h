@@ -24,7 +24,7 @@ public:
     void setStuckList(const rt::Value& list);
     // Sends help to a stuck friend.
     // - `gameType`: type of the level on which the friend is stuck. If it is empty, getLevelType() is used.
-    // - `gui`: the objects that show the spider's web. They fade out when the server has responded. They may be disposed earlier.
+    // - `gui`: the objects that show the spider's web. They fade out when the server has responded, if they still exist.
     // - `callback`: called after the fade-out.
     void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                  OwnedCall<> callback = {});
@@ -48,7 +48,7 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_;  // profile of the player who was logged in when setStuckList() last marked the friends
+    std::weak_ptr<SocApiUser> marked_;  // the player's profile at the time when setStuckList() last changed `jammed`
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
 };

@@ -41,8 +41,9 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 
 } // namespace
 
-// If the game cannot read the player's list of friends, the panel offers a login to a guest, or asks a Facebook user for the
-// missing permission. On the other social networks, there is no such permission, and the panel has nothing to show.
+// The panel needs the permission to read the player's list of friends on Facebook. Without this permission, the panel offers a
+// login to a guest, or asks a Facebook user for the permission. Players of other social networks cannot grant the permission, so
+// the panel has nothing to show.
 bool TopFriendsPanel::hasAnythingToShow() {
     if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
     return Login::isPossible() && !PellSocApi::isRUSoc();
@@ -116,7 +117,7 @@ void TopFriendsPanel::rank() {
     chooseBestFriends();
 }
 
-// Stores the two friends with the highest scores on this level. If the player beats the best friend's score, the game shows both
+// Stores the two friends with the highest scores on this level. If the player reaches an even higher score, the game shows these
 // friends in BeatFriendOnLevelDialog.
 void TopFriendsPanel::chooseBestFriends() const {
     std::vector<FriendData> best;

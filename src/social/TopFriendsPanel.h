@@ -22,7 +22,7 @@ public:
 
     static bool hasAnythingToShow(); // if this returns false, the window needs no space for the panel
     // `level`: a record with the level's `id`. `afterLevel`: true if the player has just finished this level. In this case, the
-    // record must also contain the player's new `score`, and the list always includes the player.
+    // record must also contain the player's new `score`.
     static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 

@@ -76,8 +76,8 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// Returns true if the touch ends as a tap, and false if the finger has moved too far. The movement is measured on the screen and
-// not on this card, because the card moves with the finger while the list scrolls.
+// Returns true if the touch has just ended and was a tap: the finger has hardly moved. The movement is measured relative to the
+// screen and not to this card, because the card moves with the finger while the list scrolls.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);

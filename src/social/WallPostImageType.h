@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The kinds of posts on the player's wall, and the picture for each kind. The picture files are on the asset host. To compare two
-// kinds, compare the addresses of the objects, because different kinds may have the same picture.
+// The kinds of posts on the player's wall, and the picture for each kind. The pictures are stored on a server. Several kinds can
+// have the same picture.
 class WallPostImageType {
 public:
     static const WallPostImageType OPEN_LOCATION_2, OPEN_LOCATION_3, OPEN_LOCATION_4, OPEN_LOCATION_5, OPEN_LOCATION_6,

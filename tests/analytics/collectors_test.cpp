@@ -133,7 +133,7 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
 TEST_F(AnalyticsEvents, EachLoadingStepIsReportedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
-    // Replace the default id, because it contains `key`, for which this test searches in the log.
+    // This test checks that `key` does not appear in the log. So replace the device's default id, which contains `key`.
     driver.devices.facts->id = "this-device";
     APN::token = "the-push-token";
     startAsGuest();

@@ -486,7 +486,7 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() only waits 1 s, so it gets only one response
+    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() waits 1 s, so only one response arrives in time
     loadFriends("vkm");
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers")
         << "the third request must not be sent before the response to the second has arrived";

@@ -21,7 +21,7 @@ public:
     // answer or after an error. If `names` contains PUBLISH_ACTIONS, the answer also decides whether PostingManager sends or
     // discards its waiting post.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
-    void updateSessionPermission(); // loads the permissions from Facebook again, because the player may have revoked one
+    void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
     // Called when the map opens. Tells the game server which permissions the player has granted. If the server wants the game to
     // request a missing permission, asks the player for this permission, but only once per run.
     void checkStartPermission();

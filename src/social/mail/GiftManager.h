@@ -22,7 +22,7 @@ class GiftManager {
 public:
     static GiftManager& instance();
 
-    // The item that players can send to each other, or ask each other for, through the device's game services: one life.
+    // The only item that players can send or request through the device's game services: one life.
     const rt::Value gift_to_buy;
 
     // Handles a record from the game server. Its member `list` replaces the current list of gifts. Its member `gift_content` is

@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// Published posts from these windows are reported to the partners' statistics service. The report contains the name of the given
-// picture, or of the post's own picture if the given picture is null.
+// When a post from one of these windows is published, the game reports the name of a picture to the partners' statistics service:
+// the picture in this table, or the post's own picture if the table contains null.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -33,9 +33,9 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Windows that boast about a win, with a time limit in seconds. The time limit begins when the window has prepared its post. At
-// the end of the time limit, the result "0" (not published) is tracked. If a post from "levelComplete" is published, its time
-// limit is cancelled, and the result "1" (published) is tracked.
+// Windows in which the player can publish a post about a win, and the delay in seconds after which the game reports the result
+// "0" (not published) to the statistics. If a post from "levelComplete" is published earlier, the game reports "1" (published)
+// instead of "0". For the other two windows, the game always reports "0".
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Returns the friends whom the player can ask for a life. Leaves out all friends whom the player has already asked, who have
-// already sent the player a life, or who have thanked the player for a life.
+// Returns the friends whom the player can ask for a life. Leaves out friends whom the player has already asked. Also leaves out
+// friends who have already sent the player a life, or have thanked the player for a life.
 SocApiUsers SendAskLifeRequestDialog::candidates() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
     std::erase_if(list, [](const SocApiUserPtr& user) {

@@ -13,7 +13,7 @@ namespace hollyfen {
 struct Letter {
     std::string user_id; // the sender's id
     // `request_id` is the kind of letter: one of the constants FRIEND_... in ServerCommands. The meaning of `value` depends on
-    // the kind of letter. It may be the id of a booster, for example.
+    // the kind of letter. For example, `value` can be the id of a booster.
     int request_id = 0, value = 0;
     bool operator==(const Letter&) const = default;
 };

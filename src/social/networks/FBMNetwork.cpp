@@ -35,7 +35,7 @@ std::string photoOf(const Value& profile) {
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
 
-// Returns null if the profile has no id.
+// Returns null if `id` is empty or the profile is invalid.
 SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -48,8 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// If a friend does not play the game, Facebook sends no id for this friend, only a token that changes with every request. So the
-// game uses the checksum of the friend's name as the id.
+// Reads the profile of a friend who does not play the game. In such a profile, `id` is only a token that changes with every
+// request. So the game uses the checksum of the friend's name as the friend's id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -123,8 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // Set `hasGaps` if the list of friends who play the game is missing. The list of other friends may be missing without an
-        // error: Facebook does not send it if the player has not granted the permission.
+        // Set `hasGaps` only if the list of friends who play the game is missing. If the list of other friends is missing, this
+        // is not always an error: Facebook sends that list only if the player has granted a permission.
         FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
@@ -203,8 +203,7 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    // The player expects to see a Facebook dialog. If there is no internet connection, networkAvailable() shows a message
-    // instead.
+    // networkAvailable() tells the player if there is no internet connection.
     if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else

@@ -16,10 +16,10 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Minimum time in milliseconds between a failed refresh and the next refresh. Without this pause, a player who has closed the
-// refresh page would see the page again at the next API call.
+// Minimum time in milliseconds between a failed refresh of the access token and the next attempt. Without this pause, a player
+// who has closed the refresh page would see the page again at the next API call.
 constexpr double restAfterFailure = 60'000;
-// Time limit in milliseconds for the refresh page. The refresh page needs no input from the player.
+// Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
 constexpr double refreshPatience = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
@@ -43,7 +43,7 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    // Set `fetching_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh.
+    // Set `fetching_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh of the access token.
     const bool wasFetching = std::exchange(fetching_, true);
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
@@ -85,7 +85,7 @@ bool OKConnect::needsRefresh() {
 }
 
 // Gets a new access token. All API calls wait until the new token has arrived or the attempt has failed. After a failure, the
-// calls are sent with the old token, and OK will probably reject them.
+// calls are sent with the old token, and the social network will probably reject them.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {
