@@ -13,14 +13,14 @@ class AwaitedWin {
 public:
     static constexpr const char* RECORD = "awaited_win";
 
-    // Stores the quest progress of the won level in the record of the win. `counts` has the format of `QuestManager::queued`.
+    // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);
     // Removes the quest progress from the record of the win and applies it to the player's quests. If the quests are not loaded
     // yet, the progress is applied as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Must be called before a win of the previous run of the game is applied. If the player has not seen the results of this win,
-    // and had never won the level before, stores the number of the level in the save. The map can then tell the player what the
-    // win has unlocked.
+    // Must be called before a win of the previous run of the game is added to the player's progress. If this was the first win of
+    // the level, and the player has not seen the result yet, stores the level's number in the save. The map then tells the player
+    // what the win has unlocked.
     static void leaveUntold(rt::Value save);
     // Returns the level number that `leaveUntold` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUntold();

@@ -31,7 +31,7 @@ void Connection::Command::checkAccount() const {
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    // Another player may have logged in since the save was opened. This save must not be sent to that player's account.
+    // Do not send this save if another player has logged in since the save was opened.
     const std::string owner = ownerOf(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
         throw std::runtime_error("the save belongs to another player");
@@ -41,9 +41,10 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    if (isGuest()) guestAtServer() = {}; // the command will change the server's copy of the save
-    // Until the answer arrives, it is unknown whether the server has carried out the request. So the save must contain all
-    // possible states of the server: the earlier ones and `known_`.
+    // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
+    if (isGuest()) guestAtServer() = {};
+    // Until the answer arrives, it is unknown which data the server has. So store all possibilities in the save: those that the
+    // save already contains, and `known_`.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -61,14 +62,15 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    // Send quests before the save. Otherwise the server would get the gold of a reward, but not the completed quest, and another
-    // device would offer the same reward again.
+    // Quests must reach the server before the save. Otherwise the server could store the gold of a quest's reward, but not that
+    // the quest is completed. The player could then collect the same reward on another device.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // `Upload` sends the command "up" to find out which of the stored states the server has.
+    // If an answer to a guest was lost, several states of the server's data are possible. The command "up" finds out which state
+    // is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -89,8 +91,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // If the command is "up", the steps Ask and Bring have already sent it. So the command ends after Bring, or after Ask if the
-    // server then knows the whole save.
+    // The steps Ask and Bring already send the command "up". So if "up" is the command itself, it ends after one of them: after
+    // Ask if the server then knows the whole save, otherwise after Bring.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -108,11 +110,12 @@ bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    // An empty list in the answer must not replace a list with content. But if the save is temporary, accept empty lists, because
-    // the account may be new.
+    // `check` removes an empty list from the answer if the same list in the save has entries. Skip this comparison for a
+    // temporary save (see `InterimSave`), because the lists of a new account are really empty.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    // If the answer matches the server's old state better than the save that was sent, the server has not accepted this save.
+    // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
+    // save.
     const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
@@ -140,24 +143,24 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns the state that the server had just before it carried out the command. If the answer does not show which state this was,
-// returns several possible states, or an empty object.
+// Returns the player's data that the server had just before it carried out the command. If several states of this data are
+// possible, returns all of them. If nothing is known about this data, returns an empty object.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
     // If the answer contains less progress than the server's last known copy of the guest's save, the server has used an older
-    // copy, and the state of that copy is unknown.
+    // copy. The contents of that older copy are unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // An older version of the game did not store what the server knows. For each number, use the lower one of the save and the
-    // answer, so that the player does not lose anything.
+    // The save was written by an older version of the game, which did not store what the server knows. Assume that the server had
+    // the lower number wherever the save and the answer differ. The player then gets the higher number.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Called if the server has certainly not carried out the request. Removes the possible states that `write` has added to the save,
-// and prevents `end` from adding more.
+// Must be called if the server has certainly not carried out the request. Removes from the save the possible states of the
+// server's data that `write` has added, and prevents `end` from adding more.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
     step_ = Step::None;
@@ -179,10 +182,10 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, which is one of the command's callbacks. If the callback changes the save in place of the server, the server may
-// have made the same change. So the save must then store both possible states of the server: with the change and without it. For
-// a guest, this is necessary only if an earlier command was not answered either. Otherwise the next upload of the guest's save
-// replaces the server's copy.
+// Calls `call`, which is one of the command's callbacks. If the callback changes the save because no usable answer has arrived,
+// the server may have made the same change. So both possibilities are stored in the save: the server's data with this change and
+// without it. For a guest, this is done only if an earlier command was not answered either. Otherwise the next upload of the
+// guest's save replaces the server's copy anyway.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -193,9 +196,9 @@ void Connection::Command::end(const std::function<void()>& call) {
     if (isGuest() && !keptBefore_) {
         KnownSave::forgetIn(save);
     } else {
-        // Add the state that the server has if it has carried out the command: its old state plus the changes that the callback
-        // has made. If the callback has taken the price from the player's gold, these changes include the price. Otherwise the
-        // price is subtracted here, for example for a hint in the mini-game, which cannot be bought without the server.
+        // Add the data that the server has if it has carried out the command: its old data plus the changes that the callback has
+        // made. If the callback has not taken the price from the player's gold, subtract the price here. An example is a hint in
+        // the mini-game, which cannot be bought without the server.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         kept.orElse(taken.afterChange(before, save)).keepIn(save);

@@ -10,35 +10,37 @@
 
 namespace hollyfen {
 
-// A command that was passed to `Connection::sendCommand`. Its request is written only when the command is the first one in the
-// queue, so that the request contains the results of all earlier answers. If the player has an account, a command takes up to
-// three steps. Each step is a request with its own answer:
+// A command that was passed to `Connection::sendCommand`. Its request is written only when all earlier commands in the queue have
+// ended, because their answers can change the save.
 //
-//   Ask      The command "up" without the save. It asks the server for its data, because the player may have made progress on
-//            another device. Sending the save would overwrite that progress.
-//   Bring    The command "up" with the save, to which the server's data was added in the first step. This step is left out if the
-//            server already has everything that the save contains.
-//   Itself   The command itself. This is the only step if the command is a login, or if the server already knows the whole save.
+// If the player has an account, a command takes up to three steps. Each step is a request with its own answer:
 //
-// Two members of the save store what the server knows, so that this information is not lost if the game is killed:
+//   Ask      Sends the command "up" without the save. The server answers with the player's data, and the game merges this data
+//            with the save. Without this step, the save could overwrite progress that the player has made on another device.
+//   Bring    Sends the command "up" with the save. This step is left out if the server already knows the whole save.
+//   Itself   Sends the command itself. This is the only step of a login. It is also the only step of any other command if the
+//            server knows the whole save from the beginning.
 //
-//   lostNetOnSoc   known_to_server   the server knows
-//   false          absent            the whole save
-//   true           one state         this state, but not the changes that were made on this device since then
-//   true           several states    one of these states; an answer was lost, so it is unknown which one
-//   true           absent            unknown: this save was written by an older version of the game
+// Two members of the save describe what the server knows. They are stored so that this information is not lost if the game is
+// killed:
 //
-// A guest's command has only the last step, because `Upload` has done the other two before. A guest's save has no `lostNetOnSoc`.
-// It has `known_to_server` only while a command is waiting for its answer, or if the answer was lost.
+//   lostNetOnSoc      True if the save possibly contains changes that the server does not know.
+//   known_to_server   The player's data that the server had last. After a lost answer, this member contains several possible
+//                     states of the server's data. The member is missing if `lostNetOnSoc` is false, or if an older version of
+//                     the game has written the save.
+//
+// A guest's command has only the last step, because the class `Upload` has already sent the guest's save. A guest's save has no
+// member `lostNetOnSoc`. It has the member `known_to_server` only while a command is waiting for its answer, or if the answer was
+// lost.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
     // Handles the answer to a step. Returns true if the command has ended. Otherwise `write` must be called for the next step.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Must be called for each answer that does not contain the player's data. Returns true if several answers in a row, to any
-    // commands, did not contain this data. In this case, the game sends the player's progress without knowing the server's data,
-    // because the progress would otherwise never be sent.
+    // Must be called for each answer that does not contain the player's data. Returns true from the third such answer in a row.
+    // The game then uploads the player's progress without knowing the server's data, because the progress would otherwise never
+    // be uploaded.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
     void sent() const { // must be called as soon as the game is connected to the server
@@ -66,7 +68,7 @@ private:
     Step step_ = Step::None;
     // What the server knew about the save when the last request was sent. Empty: unknown.
     KnownSave known_;
-    // The states that were stored in the save as `known_to_server` before the last request.
+    // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;
     // The value of `localAnswers` when the last request was sent.
     int localAnswersBefore_ = 0;

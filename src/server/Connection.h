@@ -22,11 +22,14 @@ class Booster;
 class KnownSave;
 class QuestMobileLocalStorage;
 
-// Manages the player's account: the save on this device, and the commands to the game server. Most commands that change the
-// player's progress have a local answer, which makes the same change without the server. The game uses the local answer if there
-// is no internet connection, if the command fails, and for most actions of a guest. `parseResponse` applies both the server's
-// answers and the local answers. `SaveRecord` defines what a save may contain. `KnownSave` merges the server's answers with the
-// changes made on this device. Each topic has its own source file.
+// Manages the player's progress, such as gold, lives, items and won levels. This progress is stored on the device, in a record
+// that is called the save. If the player has logged in, the game server stores the progress too.
+//
+// Most commands that change the player's progress have a local answer: a function that changes the save in the same way as the
+// server would. The game calls the local answer if there is no internet connection, if the command fails, and for most actions of
+// a guest. A guest is a player without a login.
+//
+// Each topic has its own source file.
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
@@ -38,7 +41,8 @@ public:
         OneSave() { ++open_; }
         OneSave(const OneSave&) = delete;
         ~OneSave();
-        // Writes the changes of all saves to disk. If a OneSave object exists, this happens when the last one is destroyed.
+        // Writes the changes of all saves to disk. If a OneSave object exists, the changes are written when the last OneSave
+        // object is destroyed.
         static void write();
 
     private:
@@ -50,14 +54,18 @@ public:
 
     // -- Connection_save.cpp: the saves on this device
     //
-    // The device has one current save for each social network and one for the guest. In these functions, `network` is the code of
-    // the social network, or "no" for the guest. If `network` is empty, the current social network is used.
+    // The device has one current save for each social network and one for the guest. If another player logs in to the same social
+    // network, the game puts the current save aside: the save stays on the device under the id of its owner, and is opened again
+    // when its owner logs in.
+    //
+    // In these functions, `network` is the code of the social network, or "no" for the guest. If `network` is empty, the current
+    // social network is used.
 
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
     static rt::Value load(const std::string& network = {});
-    // Copies the members of `record` into the save. If `record` contains fewer won levels than the save, copies nothing and
-    // returns true.
+    // Copies the members of `record` into the save, and returns false. If `record` contains fewer won levels than the save,
+    // copies nothing and returns true.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the whole save with `record`, even if the player loses progress. Keeps only the settings of the device, a paid but
     // unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
@@ -65,19 +73,19 @@ public:
     // Returns the id of the account that owns the save. For the guest's save, this is the player's id at the device's game
     // services. Empty: the save has no owner yet.
     static std::string ownerOf(const std::string& network = {});
-    // Returns the save of the account `owner` itself, not a copy. Also finds a save that was put aside because another account
-    // has logged in. Returns an absent value if this device has no save of the account.
+    // Returns the save that belongs to the account `owner`, even if another account is logged in at the moment. The returned
+    // record is the save itself, not a copy. Returns an absent value if this device has no save of the account.
     static rt::Value saveOf(const std::string& network, const std::string& owner);
-    // Switches to the save of the account that is logged in. If the current save belongs to another account, that save is put
-    // aside until its owner logs in again. If the current save has no owner yet, it is assigned to the account. Does nothing for
+    // Opens the save of the account that is logged in. If the current save belongs to another account, that save stays on the
+    // device until its owner logs in again. If the current save has no owner yet, the account becomes its owner. Does nothing for
     // a guest.
     static void openOwnSave();
-    // Like `openOwnSave`, but never assigns a save without an owner to the account. Use this function while a login is running.
+    // If the current save belongs to another account, opens the save of the account that is logged in. Does nothing if the
+    // current save has no owner yet. While a login is running, call this function instead of `openOwnSave`.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Marks the save as possibly different from the server's data, so that the next command first asks the server for its data.
-    // Also stores in the save what the server knows, so this function must be called before the save is changed. A guest's save
-    // is not marked.
+    // Stores in the save which data the server has, and makes the next command ask the server for its data first. Must be called
+    // before the save is changed without the server, and if the answer to a command was lost. Does not change a guest's save.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -85,7 +93,7 @@ public:
     static void savePhoto(const rt::Bitmap& picture);
     static std::shared_ptr<rt::Bitmap> getPhoto(); // null: no photo is stored
     static std::string getSODump();                // returns a summary of all saves for an error report
-    // Key: code of a social network. Value: for how many days its save was not used before the game was started.
+    // Key: code of a social network. Value: number of days between the last use of its save and this start of the game.
     static inline std::map<std::string, int> daysInActive;
 
     // -- Connection.cpp: sending commands
@@ -103,8 +111,8 @@ public:
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
-    // Returns true if `value`, the member "new_game" of an answer, describes a level: `id` is the level's number, and `top`
-    // contains the friends' results.
+    // Returns true if `value` describes a level. `value` is the member "new_game" of an answer. It contains the level's number
+    // (`id`) and the friends' results (`top`).
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; }
     // The last record "new_game" or "new_hardcore_game" that `parseResponse` has applied.
     static inline rt::Value levelData;
@@ -114,23 +122,24 @@ public:
     // -- Connection_auth.cpp
 
     // Applies what the previous run of the game has left unfinished: a win that was not reported, and gold changes that the
-    // server has not confirmed. Also unlocks the next level for a guest who has already won the last level of an older version of
-    // the game.
+    // server has not confirmed. Also unlocks the next level for a guest who won the last level before an update of the game added
+    // more levels.
     static void finishLastRun();
     // Logs the player in to the game server. Dispatches AUTH_OK at the end, even if the login has failed. If `quietly` is true,
     // AUTH_OK is dispatched only after a successful login.
     static void auth(bool quietly = false);
-    // If the last login has failed and the player still has a temporary save (see `InterimSave`), repeats the login quietly.
+    // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
     static void authAgain();
-    // Asks the game server for the levels of the player's friends if some of these levels are still unknown. This happens if the
-    // social network has listed some friends late, or if the player has allowed access to the list of friends after the login.
+    // Asks the game server which levels the player's friends have reached, if this is unknown for at least one friend. This
+    // happens if the social network has listed some friends late, or if the player has allowed access to the list of friends only
+    // after the login.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
     static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
 
     // -- Connection_urls.cpp: the servers' addresses
 
-    // Reads the server addresses and the catalogues that come with the game.
+    // Reads the files that come with the game: the server addresses, and the lists of items, gold packs and locations.
     static void initFromJSONs();
     static void getUrlsFromJson(const rt::Value& set);
     // Reads only the server addresses in `set`. The game needs these addresses before `initFromJSONs` is called.
@@ -159,7 +168,7 @@ public:
     // value for a loss.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
     // Stores a win in the save. Must be called as soon as the win is certain. If the game is closed before `endGame` has reported
-    // the win, the win is applied at the next start of the game.
+    // the win, the next level is unlocked at the next start of the game.
     static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
@@ -169,10 +178,10 @@ public:
     // Returns the price in gold that the player sees and pays for `item`. `inLevel`: true for a single item that is bought during
     // a level.
     static int priceOf(const Booster& item, bool inLevel = false);
-    static bool canAfford(int price); // ignores gold that is reserved for running purchases
+    static bool canAfford(int price); // true if the player has enough gold that is not reserved for running purchases
     // The next two functions start a purchase for gold. A spinner blocks the screen until the purchase has ended. `callback` or
-    // `failed` is called after the function has returned. Exception: if the player has too little gold, the function calls
-    // `failed` immediately, opens the bank (`BuySeedsPopup`) and returns false.
+    // `failed` is called after the function has returned. But if the player has too little gold, the function immediately calls
+    // `failed`, opens the window that sells gold (`BuySeedsPopup`), and returns false.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // Buys an item without asking the server. Only tests call this function, because the two functions above also work without a
@@ -185,7 +194,7 @@ public:
     // Changes the player's gold by `amount` without a command to the game server. If `amount` is negative and the player has too
     // little gold, changes nothing and returns false.
     static bool addCoins(int amount);
-    static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the bank
+    static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the window that sells gold
 
     // -- Connection_store.cpp: purchases for money, and the wheel of fortune
 
@@ -198,9 +207,9 @@ public:
     static bool canCredit(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOf(const std::string& itemName);
-    // Credits a paid order to the buyer's save, even if that save was put aside because another account has logged in. If
-    // `network` is empty, the current social network is used. If `owner` is empty, the current owner of the save is the buyer.
-    // Returns false and changes nothing if the product is unknown, or if this device has no save of the buyer.
+    // Adds the product of a paid order to the buyer's save, even if another account is logged in at the moment. If `network` is
+    // empty, the current social network is used. If `owner` is empty, the buyer is the owner of the current save. Returns false
+    // and changes nothing if the product is unknown, or if this device has no save of the buyer.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
@@ -214,18 +223,19 @@ public:
     // Takes a booster from the player's save and reports its use to the server. `callback` gets false if the server has refused
     // the use.
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {});
-    // Repeats the report of a used booster to the server, without taking another booster from the save.
+    // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // If the player taps a booster while the use of another booster is being reported, this callback handles the tap when the
-    // report has ended.
+    // If the player taps a booster while the use of another booster is being reported to the server, this callback handles the
+    // tap as soon as the report has ended.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    // Sends the player's quests to the game server, in the state that they have when the command leaves the queue.
+    // Sends the player's quests to the game server. The quests are read from the save just before the command is sent, so changes
+    // that are made while the command is waiting in the queue are included.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
@@ -263,7 +273,7 @@ public:
     static void onErrorGetTop();
     static void discardStartingMinesweeper();
     static void startMinerGame(int type, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // Reports the result of a mini-game to the server. The report stays in the save until it is sent.
+    // Reports the result of the mini-game to the server. The result stays in the save until it is sent.
     static void endMinerGame(int status, const rt::Value& results);
     static void getTipMiner(OwnedCall<> callback = {});
     static void upMinerData(OwnedCall<> callback = {});
@@ -280,11 +290,12 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Assigns the guest's save to the player's account at the device's game services. Must be called as soon as the player has
-    // signed in. Otherwise the next upload does this, and may switch to another guest's save in the middle of a purchase.
+    // Must be called as soon as the player has signed in to the device's game services. Makes the player's account at the game
+    // services the owner of the guest's save. If the guest's save already belongs to another account, opens a separate save for
+    // the new account. Without this call, the next upload would do the same, possibly in the middle of a purchase.
     static void bindGuest();
-    // Returns true if the game has offered the guest's progress to the current account, but the save server has not answered yet
-    // whether the account takes over this progress.
+    // When a guest logs in, the save server decides whether the account gets the guest's progress. Returns true as long as this
+    // decision is missing for the current account.
     static bool isGuestOffered();
     static void getStock();
     // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
@@ -312,28 +323,29 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks and the costs of a command. At most one of `answered`, `refused` and `failed` is called. Exception: if
-    // `answered` throws, `failed` is called, too. If `failed` is not set, the command may be dropped from the queue without any
-    // call.
+    // The callbacks and the costs of a command. At most one of `answered`, `refused` and `failed` is called. But if `answered`
+    // throws an exception, `failed` is called too. If `failed` is not set, it can happen that none of them is called, because the
+    // command was removed from the queue.
     struct Outcome {
-        // Gets the server's answer, and may change this record. If `answered` is not set, the answer is passed to
+        // Gets the server's answer, and can change this record. If `answered` is not set, the answer is passed to
         // `parseResponse`.
         Handler answered;
         // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
         std::function<void()> failed; // called if there is no usable answer
-        // Called before the other callbacks, as soon as the game is connected to the server. From then on, the server may carry
-        // out the command even if no answer arrives.
+        // Called before the other callbacks, as soon as the game is connected to the server. From then on, it is possible that
+        // the server carries out the command, even if no answer arrives.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
         // Id of the booster that the server removes from the account when it carries out the command. The save on this device no
         // longer contains this booster. 0: none.
         int booster;
-        // True: `answered` gets only the data about friends, because the player may be in the middle of a level.
+        // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
+        // running level.
         bool onlyFriends;
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
-    static bool isOnline(); // returns the result of the last connection check
+    static bool isOnline(); // returns the result of the last regular connection check
     // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
     // network during the check.
     static void probeNetwork(std::function<void(bool reachable)> then);
@@ -346,11 +358,11 @@ private:
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
     // Applies the answer to a command that changes the player's data. `changed` lists the members that the answer must contain:
-    // members of `user`, or "user_boosters". If one of them is missing, ignores all of them, applies the rest of the answer and
-    // returns false. The caller must then run its local answer.
+    // members of `user`, or "user_boosters". If one of them is missing, ignores all members in `changed`, applies the rest of the
+    // answer and returns false. The caller must then call the command's local answer.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. If the player's record in the answer lacks a member, the value from the account's save is
-    // used, so that no value of the previous account remains in memory.
+    // Applies the answer to a login. If the record `user` in the answer lacks a member, uses the value from the account's save.
+    // Otherwise the value of the previous account would remain in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
@@ -366,8 +378,8 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next functions are used by the local answers. They change the save of `network` in the same way as the server would. If
-    // the player is still on this social network, they also update the player's data in memory.
+    // The next functions change the save of `network` in the same way as the server would. They are called if there is no usable
+    // answer from the server. If the player is still on this social network, they also update the player's data in memory.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
@@ -375,8 +387,7 @@ private:
     static void forgetWin(const std::string& network, int id);
     // Applies a win of the previous run of the game that was not reported to the server, or whose report was not answered.
     static void finishAwaitedWin();
-    // Unlocks the next level for a guest who has already won the last level of an older version of the game. That version did not
-    // have the next level yet.
+    // Unlocks the next level for a guest who won the last level before an update of the game added more levels.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -385,8 +396,8 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies unconfirmed gold changes of the previous run
-    // Calls `change`. Must be used for a change that the previous run of the game may already have reported to the server. The
-    // save then stores two possible states of the server: with the change and without it.
+    // Calls `change`, which applies a change from the previous run of the game. It is unknown whether the server has already
+    // received this change. So both possibilities are stored in the save: the server's data with the change and without it.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
@@ -399,7 +410,7 @@ private:
 
     // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is a social network.
     static void uploadGuest(const std::string& network);
-    // Uploads the guest's save before a command if the save server's copy may be outdated.
+    // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
     static void bringGuestUpToDate();
     // Returns what the save server's copy of the guest's save contains. The returned object is empty if this is unknown.
     static KnownSave& guestAtServer();
@@ -407,8 +418,9 @@ private:
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool hasLostTime(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // If `isGuestOffered` returns true and the guest's level is higher than `level`, adds the guest's progress to `account` and
-    // returns true. `account` is the game server's answer, and `level` is the account's level in this answer.
+    // Adds the guest's progress to `account`, the game server's answer to a login. Does this only if the save server has not
+    // decided whether the account gets this progress (see `isGuestOffered`), and if the guest has reached a higher level than the
+    // account. `level` is the account's level. Returns true if the progress was added.
     static bool bringGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();

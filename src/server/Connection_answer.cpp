@@ -95,7 +95,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
-    // Set the game's clock to the server's time first, because the lives are counted by this clock.
+    // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyState(answer);
@@ -261,7 +261,7 @@ void Connection::storeTop(const rt::Value& level) {
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (hasError(level) || !isLevel(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // no dialog will open and clear this flag
+        Map::IS_LEVEL_INFO_SHOWN = false; // this flag is normally cleared by the dialog, but no dialog will open
         return;
     }
     storeTop(level);

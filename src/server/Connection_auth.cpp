@@ -106,8 +106,8 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Unless this login is a repetition, clear the data of the previous account. Otherwise this data would be shown and saved for
-    // the new account.
+    // Unless the game repeats a failed login to the same account, remove the previous account's data from memory. This data would
+    // otherwise be shown and saved for the new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -115,7 +115,7 @@ void Connection::auth(bool quietly) {
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        // Show no error dialog, because the player has not started this login.
+        // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
         UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
@@ -128,7 +128,8 @@ void Connection::auth(bool quietly) {
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (isFurther) haveComeFurther();
-        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // sends the progress that was made on this device
+        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean())
+            up(); // uploads the progress that was made on this device
         InterimSave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),

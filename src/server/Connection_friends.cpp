@@ -43,7 +43,8 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Returns the key of the message that friends get in the social network, for types of requests that are missing in `messages`.
+// Returns the key of the text that friends get in the social network. Must be called only for types of requests that are missing
+// in `messages`.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";

@@ -147,7 +147,8 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         onDone();
     };
     const auto failed = [local] {
-        // As long as the save is temporary, all commands except the login fail. Do not log this as an error.
+        // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
+        // error.
         if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };

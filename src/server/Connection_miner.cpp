@@ -112,8 +112,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// A result stays in the save until the game is connected to the server and sends the result, even if the game is killed before
-// that. From then on, the result is never sent again, even if no answer arrives, because the server may have counted it.
+// The save contains a result until the game sends this result to the server. The game never sends the same result twice, even if
+// the server does not answer, because the server may have counted the result.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];

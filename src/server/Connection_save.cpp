@@ -39,8 +39,8 @@ std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name of the store that contains the current save of the social network `code`. If `owner` is given, returns the
-// name of the store for this account's save while that save is put aside.
+// Returns the name under which the current save of the social network `code` is stored. If `owner` is given, returns the name
+// under which this account's save is stored while another account is logged in.
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
@@ -201,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // The server's copy belongs to the previous guest, so forget what this copy contains.
+            // The save server's copy belongs to the previous guest, so forget what this copy contains.
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }
@@ -272,8 +272,8 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// If no change was made without the server yet, the server knows the whole save. In this case, the function stores a copy of the
-// save as the server's state.
+// As long as `lostNetOnSoc` is false, the server knows the whole save. So before the first change that is made without the
+// server, the function stores a copy of the save as the server's data.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
     if (network == PellSocApi::NO) return; // not necessary for a guest, whose save is uploaded before commands

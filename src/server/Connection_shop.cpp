@@ -226,8 +226,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// Only opens the bank. The purchase that has failed for lack of gold is not repeated when the bank closes, because the player
-// could otherwise get an item that was not paid for.
+// Opens the window that sells gold. The purchase that has failed for lack of gold is not repeated when this window closes,
+// because the player could otherwise get an item that was not paid for.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();

@@ -114,9 +114,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price. So the save server must learn about this purchase, and this save
-    // replaces the server's copy. Exception: the copy of a guest's save may contain progress from another device. So this copy is
-    // replaced only if the game knows what it contains.
+    // Each player can buy only one pack at a reduced price. So the save server must store this save, even if it has a different
+    // copy. But the server's copy of a guest's save possibly contains progress from another device. So replace the copy of a
+    // guest's save only if the game knows what this copy contains.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };

@@ -68,8 +68,8 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Member of the guest's save: the account to which the guest's progress was offered. The member is removed when the save server
-// has answered, or when the game itself has handled the offer (`bringGuest`).
+// Member of the guest's save: the account to which the guest has just logged in. The member is removed as soon as it is decided
+// whether this account gets the guest's progress.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -98,9 +98,10 @@ void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::OneSave together;
     const rt::Value here = Connection::load(PellSocApi::NO);
-    copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would put the save aside
+    copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would open another guest's save
     copy.set(openOffer, here[std::string_view(openOffer)]);
-    // Keep the id of the account to which the guest's progress was already offered.
+    // Keep the id of the first account to which the guest has logged in. Without this id, the next account would get the guest's
+    // progress too.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
@@ -172,7 +173,7 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Offer the guest's progress even if there is no save server. In this case, the game itself adds the progress to the account.
+    // Call `offerGuest` even if there is no save server, because the game itself then adds the guest's progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
@@ -198,7 +199,7 @@ rt::HttpRequest Connection::Upload::write() {
     // The upload replaces the server's copy, so the old state of that copy no longer matters.
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // only this device needs the stored state of the server
+    KnownSave::forgetIn(save); // remove the copy of the server's data, because the server does not need this copy
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -226,19 +227,19 @@ void Connection::Upload::bindToGameService() const {
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
     beginAsGuest();
-    getStock(); // replaces the previous guest's sales
+    getStock(); // loads the sales for the new guest
 }
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Offers the guest's progress to the first account to which the guest logs in. For all later accounts, sends the save of a new
-// player instead of the guest's progress.
+// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, the save of a new
+// player is sent instead of the guest's save.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // If the game has only restored the session of a known account, the guest has not logged in. In this case, do not offer the
-    // guest's progress, because the save server could replace the account's progress with it.
+    // If the game has only restored the session of an account that this device already knows, the guest has not logged in. So do
+    // not send the guest's progress, because the save server could replace the account's progress with it.
     isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -251,8 +252,8 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Reads the store directly. This function is called for each command, and `load` would also change the guest's save and write it
-// to disk.
+// Reads the guest's save without calling `load`, because this function is called for each command. `load` would also change the
+// guest's save and write it to disk.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -266,9 +267,9 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Compare the guest's save with the save of a new player, and add the difference to the account. Lives are not added. The new
-    // player's save gets the guest's level. Otherwise the boosters that the guest has got for free would be subtracted, although
-    // the guest or the account may already have used them.
+    // Add the difference between the guest's save and the save of a new player to the account, except for lives. The new player's
+    // save gets the guest's level. Otherwise `reconcile` would subtract the boosters that players get for free on reaching a
+    // level, although the guest or the account may already have used these boosters.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);

@@ -90,8 +90,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Returns the number of differences between the answer and the state. A difference in lives counts only half, because lives
-// refill by themselves.
+// Returns the number of differences between the answer and `state`, a possible state of the server's data. A difference in lives
+// counts only half, because lives refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
@@ -204,10 +204,12 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the state that the server probably had before it sent `answer`. Each number in this state is determined separately: it
-// is the lowest value in all possible states that either have the fewest differences from the answer, or contain the same number
-// as the answer. The result includes the free boosters for all levels up to `level`, because both the server and the device have
-// already given them to the player.
+// Returns the player's data that the server probably had before it sent `answer`. Each number is determined separately. If
+// several states are possible, the function considers only states that have the fewest differences from the answer, or that
+// contain the same number as the answer. It then uses the lowest number of these states.
+//
+// The result includes the free boosters for all levels up to `level`, because both the server and the device have already given
+// them to the player.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();

@@ -6,33 +6,32 @@
 
 namespace hollyfen {
 
-// What a server knows about a save: the player's data, the boosters and the levels at one moment. This class defines how a
-// server's answer is merged with the save on this device: the data in the answer is used, and the changes that were made on this
-// device since the command was sent are added to it. If the object is empty, it is unknown what the server knows. In this case,
-// the player's data in the answer is ignored.
+// The player's data that a server has: gold, lives, boosters and won levels. The game uses this class to merge a server's answer
+// with the save on this device. The result is the data in the answer, plus all changes that the server does not know yet. If the
+// object is empty, it is unknown which data the server has. In this case, the player's data in the answer is ignored.
 //
 // If a request was not answered, the server may have carried it out or not. The object then contains several possible states of
-// the server. The next answer shows which state is right: the one with the fewest differences from the answer. Example: the
-// player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat booster,
-// or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has carried out the
-// purchase, and the player has received another 10 gold. If the answer does not show which state is right, the lower numbers are
-// used, so that the player ends up with more.
+// the server's data. The next answer shows which state is right: the one with the fewest differences from the answer. Example:
+// the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
+// booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
+// carried out the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the
+// lower numbers are used, so that the player ends up with more.
 class KnownSave {
 public:
-    KnownSave() = default; // empty: it is unknown what the server knows
+    KnownSave() = default; // empty: it is unknown which data the server has
     // `unreported`: ids of boosters that the player has used, but whose use was not reported to the server yet. The save no
     // longer contains these boosters, but the server still has them.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // A save can contain an object of this class. The next three functions read, delete and write this object. The save of a
-    // social network contains it while the server does not know all changes in the save. A guest's save contains it while a
-    // command is unanswered, or if the answer was lost.
+    // An object of this class can be stored in a save. The next three functions read, delete and write it there. The save of a
+    // social network contains such an object while the server does not know all changes in the save. A guest's save contains such
+    // an object while a command is unanswered, or if the answer was lost.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
     void keepIn(rt::Value save) const;
 
     explicit operator bool() const { return !states_.empty(); }
-    // Returns the state. Use this function only if the object has a single state.
+    // Returns the server's data. Must be called only if the object has a single state.
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
     KnownSave orElse(const KnownSave& other) const; // returns the possible states of both objects
@@ -47,8 +46,8 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` has fewer differences from this object than from `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if the server has used an older copy of the save. This is the case if `answer` has a lower level than the states, or
-    // if its gold is lower by more than `price`.
+    // True if the server has used an older copy of the save. This is the case if each state has a higher level than `answer`, or
+    // more gold. A difference in gold counts only if it is greater than `price`.
     bool isAheadOf(const rt::Value& answer, int price) const;
     // Adds to `answer` all changes that the device has made to `save` since the server had this state. If this object is empty,
     // these changes are unknown, so the function removes the player's data from `answer` instead.

@@ -6,8 +6,9 @@
 
 namespace hollyfen {
 
-// The game's own answer to a command, which makes the same change as the server would. All copies of a LocalAnswer share one
-// function. The function runs at most once, and never after `drop`, so that the change is not made twice.
+// A function that changes the save in the same way as the server would. The game calls this function if there is no usable answer
+// from the server. All copies of a LocalAnswer share one function. It runs at most once, and never after `drop`, so that the
+// change is not made twice.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

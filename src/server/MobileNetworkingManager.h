@@ -40,8 +40,8 @@ public:
 
     // -- MobileNetworkingManager_switch.cpp: logins
     //
-    // Even without a valid login, the player continues to play on the save of the social network, until the player logs out or
-    // the social network ends the session. No other error logs the player out.
+    // If a login fails, the player continues to play with the current save. The player becomes a guest only by logging out, or if
+    // the social network has ended the session.
 
     // Called at the start of the game, before any request is sent. Opens the save of the social network on which the player
     // played last.

@@ -55,8 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True while the player's data must still be loaded after a switch to a social network: until the request "check_upgrade" to the
-// save server has ended.
+// True after a switch to a social network, until the request "check_upgrade" to the save server has ended. The new player's data
+// is loaded only after this request.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -253,7 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Clear `loginEndedOn`, so that no command repeats the login before the guest's progress was offered to the account.
+    // Clear `loginEndedOn`, so that no command repeats the login to the game server too early. First, the save server must decide
+    // whether the account gets the guest's progress.
     if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -336,7 +337,7 @@ void MobileNetworkingManager::keepProgress() {
 }
 
 void MobileNetworkingManager::unlockGame() {
-    if (std::exchange(switching, false)) { // if the login ran in the background, the game was not locked
+    if (std::exchange(switching, false)) { // false: the login ran in the background and has not blocked the screen
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }

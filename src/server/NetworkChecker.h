@@ -27,17 +27,18 @@ public:
 
     // `address` is the address of the small file that is requested. If it is empty, the game has no server and stays offline.
     void setUrl(const std::string& address);
-    // Returns the last known state. If `showToast` is true and there is no connection, the player sees a message.
+    // Returns true if the server could be reached at the last regular check. If `showToast` is true and the server could not be
+    // reached, the player sees a message.
     bool networkAvailable(bool showToast = true) const;
-    // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the state has not changed.
+    // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);
-    // If `forced` is false, calls `callback` immediately with the last known state. If `forced` is true, sends a new request, and
-    // calls `callback` with the result within FORCED_DELAY. If another forced check is still running, this check is restarted,
-    // and all callers get the new result in the order of their calls.
+    // If `forced` is false, calls `callback` immediately with the result of the last regular check. If `forced` is true, sends a
+    // new request, and calls `callback` with the result within FORCED_DELAY. If another forced check is still running, this check
+    // is restarted, and all callers get the new result in the order of their calls.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
-    // In the background, the player and the listeners are not notified. On return, a changed state is reported, and a running
-    // forced check is restarted.
+    // In the background, the player and the listeners are not notified. If the connection was lost or restored in the meantime,
+    // they are notified on return. A running forced check is then restarted.
     void activateHandler();
     void deactivateHandler();
 

@@ -43,10 +43,10 @@ public:
     // `server` is the address to which the request will be sent. `sent` is called as soon as the game is connected to the server.
     void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                 std::function<void()> sent = {});
-    // May be called only by an error handler. Returns true if the failed request has certainly not reached the server.
+    // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isUnsent() const { return unsent_; }
-    // May be called only by a completion handler. After the handler has returned, the writer is called again, and the new request
-    // is sent before all waiting requests.
+    // Must be called only by a completion handler. After the handler has returned, the writer is called again, and the new
+    // request is sent before all waiting requests.
     void repeat() { repeats_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.

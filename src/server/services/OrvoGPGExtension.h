@@ -49,7 +49,8 @@ public:
         dispatcher().on(type, owner, listener);
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
-    static rt::Value read(const rt::Value& json); // parses JSON from an event or a call; absent: invalid JSON
+    // Parses JSON from an event or a call. Returns an absent value if the JSON is invalid.
+    static rt::Value read(const rt::Value& json);
 
     static void loadAdvertisingID() { call("loadAdvertisingID"); }
     static int login() { return call("login").integer(); }
