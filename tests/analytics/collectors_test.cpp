@@ -282,7 +282,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }
 
-TEST_F(AnalyticsEvents, PartnerEventsAreSentInOrder) {
+TEST_F(AnalyticsEvents, EventsForPartnersAreSentInOrder) {
     world.servers()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
     world.servers()["analytics"]["partner"].set(
         "applications", *rt::json::parse(R"({"7": {"key": "0a1b2c3d", "secret": "Secret", "production": true}})"));
@@ -422,7 +422,7 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
 }
 
 // In this test, the game may use the internet, but a proxy catches and counts all requests.
-TEST_F(GameTest, DefaultConfigurationSendsNoRequests) {
+TEST_F(GameTest, GameSendsNoRequestsWithDefaultConfiguration) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);

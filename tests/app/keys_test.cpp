@@ -65,7 +65,7 @@ struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
 };
 
 const Moment moments[] = {
-    {"BackCancelsOpeningOfMiniGame", "back",
+    {"BackKeyCancelsOpeningOfMiniGame", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.world.set({world::Condition::Silent}, "game");
@@ -73,27 +73,27 @@ const Moment moments[] = {
          game.driver.run(0.1);
      },
      "map spinner", "map", "map"},
-    {"BackDoesNotStopNextWindowOfMiniGame", "back",
+    {"BackKeyDoesNotPreventNextMiniGameWindow", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.press("mines_btn");
          game.press("close_button", 0.9); // closes the rules of the mini-game; then the window MinerDialog opens
      },
      "map", "map", "map MinerDialog"},
-    {"BackIsIgnoredWhileWheelSpins", "back",
+    {"BackKeyIsIgnoredWhileWheelSpins", "back",
      [](DeviceKeys& game) {
          game.toMapAs();
          game.press("btnWheel", 3);
          game.press("btnSpin", 1);
      },
      "map WheelDialog", "map WheelDialog", "map WheelDialog WheelOfFortunePopup", 7},
-    {"BackClosesBossIntro", "back",
+    {"BackKeyClosesBossIntro", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          game.press("10");
      },
      "map BossIntroDialog", "map", "map"},
-    {"BackClosesMessageAndBossIntroFollows", "back",
+    {"BackKeyClosesMessageAndBossIntroFollows", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(10);
          MessageDialog::getInstance().showMessage("A gift", "has come");
@@ -102,7 +102,7 @@ const Moment moments[] = {
          game.driver.run(2);
      },
      "map MessageDialog", "map", "map BossIntroDialog"},
-    {"BackDoesNotCloseGiftBeforeItAppears", "back",
+    {"BackKeyDoesNotCloseGiftBeforeItAppears", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          MessageDialog::getInstance().showMessage("A message", "before the gift");
@@ -119,7 +119,7 @@ const Moment moments[] = {
          game.driver.run(0.5);
      },
      "map", "menu", "menu BoosterUnlockedDialog"},
-    {"BackIsIgnoredBeforeTimedLevel", "back",
+    {"BackKeyIsIgnoredBeforeTimedLevel", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(6);
          game.press("6");
@@ -127,25 +127,25 @@ const Moment moments[] = {
          game.await(StartLevelOnTime::isOnScreen);
      },
      "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
-    {"BackIsIgnoredWhenHeroModeStarts", "back",
+    {"BackKeyIsIgnoredWhenHeroModeStarts", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvesterPanel::isOnScreen);
      },
      "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
-    {"BackIsIgnoredDuringHeroMode", "back",
+    {"BackKeyIsIgnoredDuringHeroMode", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvest::isActive);
      },
      "level", "level", "level", 1},
-    {"BackDoesNotCloseWinMessage", "back",
+    {"BackKeyDoesNotCloseWinMessage", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(LevelCompletedPopup::isOnScreen);
      },
      "level LevelCompletedPopup", "level LevelCompletedPopup", "map LevelCompletedResultsDialog", 9},
-    {"BackIsIgnoredDuringLoadingScreen", "back",
+    {"BackKeyIsIgnoredDuringLoadingScreen", "back",
      [](DeviceKeys& game) {
          game.startAsGuest(5);
          game.press("btnPlay", 0.4);
@@ -157,7 +157,7 @@ const Moment moments[] = {
          TimeoutUtil::timeout(rt::forever(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
-    {"BackIsIgnoredDuringLogin", "back",
+    {"BackKeyIsIgnoredDuringLogin", "back",
      [](DeviceKeys& game) {
          game.toMapAsGuest(5);
          game.driver.devices.social->answers.set("login", "silent");

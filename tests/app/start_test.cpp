@@ -88,7 +88,7 @@ TEST_F(GameTest, StartLoadsDataAndAssets) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(GameTest, CrashFlagIsClearedInBackgroundDuringLoading) {
+TEST_F(GameTest, GoingToBackgroundDuringLoadingClearsCrashFlag) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());

@@ -196,7 +196,7 @@ TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
     }
 }
 
-TEST_F(AssetUpdateTest, OfflineStartNeedsCompleteAssetsOfSameVersion) {
+TEST_F(AssetUpdateTest, OfflineStartNeedsAssetsOfCurrentGameVersion) {
     start(8, rt::Network::Off);
     EXPECT_EQ(ends, 0);
     EXPECT_EQ(alert(), "You must be connected to the internet when launching the game for the first time.");
@@ -324,7 +324,7 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     EXPECT_EQ(ends, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
-TEST_F(AssetUpdateTest, InstalledPictureSizeIsKeptIfOtherSizeIsUnavailable) {
+TEST_F(AssetUpdateTest, LargePicturesAreKeptUntilSmallPicturesAreAvailable) {
     start();
     large = false;
     start(); // the host has no pictures for small screens yet
@@ -374,7 +374,7 @@ TEST_F(AssetUpdateTest, AssetsAreNotLoadedFromFileUrls) {
     std::filesystem::remove_all(here);
 }
 
-TEST_F(AssetUpdateTest, ArchiveNamesMayContainSpecialCharacters) {
+TEST_F(AssetUpdateTest, ArchiveNamesCanContainSpecialCharacters) {
     publish("Äpfel & Birnen #1?", "1");
     host.publishList("p1");
     start();

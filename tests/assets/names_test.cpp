@@ -170,7 +170,7 @@ TEST(AssetNames, LayoutsMatchNamesUsedByGame) {
             << "a drawing links the missing file " << file;
 }
 
-TEST(AssetNames, FlagsHaveSameOrderAsLanguages) {
+TEST(AssetNames, LanguageFlagsHaveSameOrderAsLanguageList) {
     const std::string button = textOf(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
     const std::regex flag(R"(flag_(\w+)\.svg)");
     std::vector<std::string> flags;
@@ -178,7 +178,7 @@ TEST(AssetNames, FlagsHaveSameOrderAsLanguages) {
     EXPECT_EQ(flags, std::vector<std::string>(LangManager::ALL.begin(), LangManager::ALL.end()));
 }
 
-TEST(AssetNames, EveryArmatureFontAndParticleEffectIsUsed) {
+TEST(AssetNames, FontsArmaturesAndParticleEffectsAreAllUsed) {
     const Spellings named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json"))

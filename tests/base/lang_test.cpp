@@ -89,7 +89,9 @@ TEST_F(Languages, DurationsAreRoundedUpToWholeUnits) {
     EXPECT_EQ(Timestamp::getDateInDays(86401), word(2, LangManager::getDays(2)));
 }
 
-TEST_F(Languages, TimestampReturnsServerTime) {
+class ServerTime : public SteppedApp {};
+
+TEST_F(ServerTime, ReplacesTheDeviceTime) {
     rt::setWallClock(1010.7);
     EXPECT_EQ(Timestamp::time(), 1010u);
     Timestamp::setTime(1000);

@@ -64,7 +64,7 @@ TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
     EXPECT_EQ(order, "ab");
 }
 
-TEST_F(Timeouts, CallbackMayClearAndRefillQueue) {
+TEST_F(Timeouts, CallbackCanClearAndRefillQueue) {
     std::string called;
     TimeoutUtil::timeout(&owner, 1, [&] {
         TimeoutUtil::clearQueue();

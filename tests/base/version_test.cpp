@@ -6,7 +6,7 @@
 
 using hollyfen::VersionGame;
 
-TEST(Version, VersionNumberIsConvertedToDigits) {
+TEST(Version, EachPartOfVersionNumberGetsThreeDigits) {
     EXPECT_EQ(VersionGame::numeric("1.3.60"), "100300600");
     EXPECT_EQ(VersionGame::numeric("10.20.300"), "100200300");
     EXPECT_EQ(VersionGame::numeric("7"), "700");

@@ -30,7 +30,7 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
     }
 }
 
-TEST_F(CoinPacksTest, RepeatedOfferCheckDoesNotRestartCountdown) {
+TEST_F(CoinPacksTest, CheckingOffersAgainDoesNotRestartCountdown) {
     Main::player.setRegistered(17 * 86400 - 100);
     int left = 0;
     rt::Owner listener;

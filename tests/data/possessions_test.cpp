@@ -32,7 +32,7 @@ TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
     EXPECT_EQ(UserBoosters::getCountById(5), -1);
 }
 
-TEST_F(PlayerItemsTest, CountdownContinuesAfterAnAmuletExpires) {
+TEST_F(PlayerItemsTest, SecondAmuletKeepsCountingDownAfterFirstExpires) {
     UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
     int updates = 0;
     rt::Owner listener;

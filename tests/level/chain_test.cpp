@@ -65,7 +65,7 @@ INSTANTIATE_TEST_SUITE_P(Case, Swamp,
                                          Growth{"BombOnSwampStopsGrowth", 1, 0, "71 0 72", 0, 0}),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(AfterEachMove, BuyingMovesContinuesLevelAfterCherryBombExplosion) {
+TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
     FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
     const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };

@@ -101,7 +101,7 @@ TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
     EXPECT_GE(completedAt, int(effect.earliest * 60) - 1);
     EXPECT_LE(completedAt, int(effect.latest * 60) + 3);
 }
-INSTANTIATE_TEST_SUITE_P(Of, EffectDurations, testing::ValuesIn(effects),
+INSTANTIATE_TEST_SUITE_P(Effect, EffectDurations, testing::ValuesIn(effects),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Effects, ExplosionPushesAllPiecesEquallyFar) {

@@ -72,7 +72,7 @@ struct Harvest {
 
 class HeroMode : public LevelEnding, public testing::WithParamInterface<Harvest> {};
 
-TEST_P(HeroMode, TurnsRemainingMovesOrTimeIntoBombs) {
+TEST_P(HeroMode, ConvertsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
     FieldBench bench(threeTomatoes, recordOf(limits));
     const Game& game = *bench.main->gdata;
@@ -95,7 +95,7 @@ TEST_P(HeroMode, TurnsRemainingMovesOrTimeIntoBombs) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
 }
-INSTANTIATE_TEST_SUITE_P(With, HeroMode,
+INSTANTIATE_TEST_SUITE_P(Remaining, HeroMode,
                          testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
                                          Harvest{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
                          [](const auto& info) { return std::string(info.param.limits.name); });
@@ -213,7 +213,7 @@ TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesExtraMoves) {
 
 // If the player has overtaken several friends on the map, the game shows only one of these friends. The highest priority belongs
 // to friends who have paid in the past but have not played for some days.
-TEST_F(LevelEnding, GameShowsOvertakenFriendWithHighestPriority) {
+TEST_F(LevelEnding, OnlyOneOvertakenFriendIsShown) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();
         user->first_name = name;

@@ -122,7 +122,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
 }
 
-TEST_F(Hazards, OnlyCherryBombsOnTheFieldAreCounted) {
+TEST_F(Hazards, CherryBombLimitIncludesOnlyBombsOnTheField) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
@@ -350,7 +350,7 @@ TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     }
 }
 
-TEST_F(Hazards, RemovedObstacleIsCountedOnce) {
+TEST_F(Hazards, RemovedObstacleAdvancesTargetByOne) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
         Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
                      with(emptyMap, 2, 0, overlay));

@@ -93,7 +93,7 @@ TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
     EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
 }
 
-TEST_F(Ingredients, CollectedPepperboxIsCountedOnce) {
+TEST_F(Ingredients, CollectedPepperboxAdvancesTargetByOne) {
     for (const bool ownFlightFirst : {true, false}) {
         FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
         auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());

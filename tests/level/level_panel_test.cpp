@@ -121,7 +121,7 @@ TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
     EXPECT_NEAR(checkInItsPlace().y, before.y, 0.01);
 }
 
-TEST_F(LevelPanelTest, FifthTargetIsCountedWithoutAVisibleCounter) {
+TEST_F(LevelPanelTest, ProgressOfFifthTargetIsTrackedButNotShown) {
     open({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
     EXPECT_FALSE(CounterPanel::instance->counterOf("5"));
     for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(piece(5));
@@ -154,7 +154,7 @@ TEST_F(LevelPanelTest, LevelWithoutTargetsStillHasAScore) {
     EXPECT_EQ(score(), 5);
 }
 
-TEST_F(LevelPanelTest, RemovedPieceNoLongerCountsAsFlying) {
+TEST_F(LevelPanelTest, DisposingAFlyingPieceEndsItsFlight) {
     open({});
     const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
     for (const auto& flying : {stays, lost}) {

@@ -306,7 +306,7 @@ TEST_F(BasketsAndCauldrons, FriendCanAddMovesBeforeLastPotionIsUsed) {
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
-TEST_F(BasketsAndCauldrons, CountdownCanEndWhilePotionIsPoured) {
+TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
     rt::Value record = *rt::json::parse(R"({"id": 12, "type": "time", "timeLimit": 4,
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {

@@ -93,7 +93,7 @@ TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, FourMatchingPiecesGiveNeighboursDoubleValue) {
+TEST_F(Turn, MatchOfFourAddsTwiceAsMuchValue) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                      rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     bench.swipe(3, 3, 0, 1);

@@ -183,7 +183,7 @@ TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
     EXPECT_FALSE(MainPanelMobile::isShowingPopup);
 }
 
-TEST_F(MapPanelTest, GameServicesPanelOpensTheChosenScreen) {
+TEST_F(MapPanelTest, EachGameServicesButtonOpensItsScreen) {
     openMapAt(5);
     for (const auto& [button, screen] :
          {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {

@@ -310,7 +310,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     EXPECT_EQ(map().position(), view) << "the map must not scroll away from the level that the player has won";
 }
 
-TEST_F(MapTest, NextLevelOpensAfterTheLastWindowCloses) {
+TEST_F(MapTest, NextLevelOpensAfterAllWindowsAreClosed) {
     openMapAt(20);
     for (const bool chooses : {false, true}) {
         Main::player.setLevel(Main::player.level() + 1);
@@ -446,7 +446,7 @@ TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
     EXPECT_GE(bubble.boundsIn(rt::stage()).left(), 0);
 }
 
-TEST_F(MapTest, HelpReachesFriendAfterPlayerLeavesMap) {
+TEST_F(MapTest, HelpReachesFriendEvenIfPlayerLeavesMap) {
     const world::Player who{.level = 20, .friends = 3};
     world::join(world, who);
     for (const char* const id : {"100002", "100003"}) world::account(world, who.network, id).set("jammed", true);

@@ -40,7 +40,7 @@ TEST_F(LockedLocationTest, ScreenRotationKeepsNumberOfHelpersAndCountdown) {
     EXPECT_NE(world.heard("game").find("open_location"), std::string::npos);
 }
 
-TEST_F(LockedLocationTest, GuestSeesLoginInsteadOfAskButton) {
+TEST_F(LockedLocationTest, GuestSeesLoginButtonInsteadOfAskFriendsButton) {
     openMapAt(15);
     RoadBlockDialog::getInstance().initAndShow({});
     driver.run(2);

@@ -33,7 +33,7 @@ struct MinesweeperLobby : MiniGameTest {
 
 } // namespace
 
-TEST_F(MinesweeperLobby, RulesOpenOnlyBeforeTheFirstVisit) {
+TEST_F(MinesweeperLobby, RulesOpenAutomaticallyOnlyOnFirstVisit) {
     toMapAs({.level = 12, .friends = 6});
     press("mines_btn");
     EXPECT_TRUE(world.last("top_miner_game").record["miner_type"].isNull());
@@ -70,7 +70,7 @@ TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
     EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "the player's row in the top list should also show the new stars";
 }
 
-TEST_F(MinesweeperLobby, OpensWhenThePlayerHasNoLivesLeft) {
+TEST_F(MinesweeperLobby, OpensAutomaticallyWhenNoLivesAreLeft) {
     toMapAs();
     me()["user"].set("life", 1);
     press("11", 3);

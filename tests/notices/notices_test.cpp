@@ -107,7 +107,7 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
 }
 
-TEST_F(MapNotices, SaleAtGameStartIsRecordedAsShown) {
+TEST_F(MapNotices, SaleWindowAtGameStartIsMarkedAsShown) {
     driver.preparations.push_back([this] {
         me()["user"].set("hero", 1);
         Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
@@ -142,7 +142,7 @@ TEST_F(RatingRequest, LostBossLevelCountsAsOneLoss) {
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "fails").integer(), 1);
 }
 
-TEST_F(RatingRequest, PlayerIsAskedAfterThreeConsecutiveWins) {
+TEST_F(RatingRequest, AppearsAfterThreeConsecutiveWins) {
     startAfter(3.1, 13);
     Value record = Game::getLevelById(11);
     record.set("type", Game::ON_QUEST);

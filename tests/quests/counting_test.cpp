@@ -51,7 +51,7 @@ TEST_F(QuestProgress, QuestsWithTheSameTaskAdvanceIndependently) {
     EXPECT_EQ(standing(), "1:done 10 2:done 10 3:active 0,10 passed");
 }
 
-TEST_F(QuestProgress, WinningARequiredLevelTwiceCountsOnce) {
+TEST_F(QuestProgress, WinningALevelTwiceAdvancesQuestOnlyOnce) {
     offer(1, task("boss_on_levels", 2, 0, R"("levels_required": "10,30")"));
     offer(2, task("boss_on_levels", 2, 0, R"("levels_required": "30,45")"));
     startAsGuest(16);
@@ -79,7 +79,7 @@ TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
     EXPECT_NE(standing().find("4:done 3"), std::string::npos) << standing();
 }
 
-TEST_F(QuestProgress, OvertakingAFriendCountsOnce) {
+TEST_F(QuestProgress, OvertakingAFriendAdvancesQuestOnlyOnce) {
     offer(1, task("beat_on_map", 99));
     offer(2, task("seeds", 1'000'000'000)); // a wrong configuration: each reload adds the player's gold to the progress again
     startLoggedIn({.level = 16});

@@ -52,7 +52,7 @@ TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_TRUE(told_.ends_with("IDLE "));
 }
 
-TEST_F(ArmatureTest, CompletionListenerMayStartNextAnimation) {
+TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
     snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) {
         if (event.data.text() == "CRAWL") snail_->play("MISSING");
     });

@@ -82,7 +82,7 @@ TEST_F(TweensAndTimers, RemovedClockPausesTweensButNotTimers) {
     EXPECT_EQ(stepsUntil(20), "10call ");
 }
 
-TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerEnds) {
+TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerIsDestroyed) {
     auto owner = std::make_unique<Thing>();
     const auto all = [&](const char* name) {
         rt::clock().tween(owner.get(), 0).to(owner->place, 1).onStart(tell(name)).onUpdate(tell(name)).onComplete(tell(name));
@@ -101,7 +101,7 @@ TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerEnds) {
     EXPECT_EQ(stepsUntil(3), "");
 }
 
-TEST_F(TweensAndTimers, CallbackMayRemoveItsOwnTweenOrTimer) {
+TEST_F(TweensAndTimers, CallbackCanRemoveItsOwnTweenOrTimer) {
     const auto stop = [&](const char* name) {
         return [this, name] {
             told += name;

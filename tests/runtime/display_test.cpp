@@ -47,7 +47,7 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
     EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
 }
 
-TEST_F(DisplayObjects, ListenersMayDisposeAnyObject) {
+TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
     const auto panel = make<Sprite>();
     const auto first = show<Sprite>("first", *panel);
     const auto second = show<Sprite>("second", *panel);

@@ -59,7 +59,7 @@ TEST(Dispatcher, DistinguishesMethodsOfTwoBaseClasses) {
     EXPECT_EQ(heard, "Sw");
 }
 
-TEST(Dispatcher, DropsListenersWhenTheirOwnerEnds) {
+TEST(Dispatcher, RemovesListenersWhenTheirOwnerIsDestroyed) {
     std::string heard;
     Dispatcher dispatcher;
     Listener ended(heard);
@@ -95,7 +95,7 @@ TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     EXPECT_EQ(heard, "1!n");
 }
 
-TEST(Dispatcher, DispatcherMayBeDestroyedDuringDispatch) {
+TEST(Dispatcher, DispatcherCanBeDestroyedDuringDispatch) {
     std::string heard;
     auto dispatcher = std::make_unique<Dispatcher>();
     const auto witness = std::make_shared<int>(0);

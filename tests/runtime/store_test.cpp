@@ -122,7 +122,7 @@ TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
 }
 
 // Waiting for the disk blocks the game and may take seconds, for example during a system update.
-TEST_F(StoresTest, OnlySyncCallWaitsForDisk) {
+TEST_F(StoresTest, FlushDoesNotWaitForDisk) {
     Value save = stores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
         waitsForTheDisk = 0;
@@ -193,7 +193,7 @@ TEST_F(StoresTest, DamagedDatabaseIsRenamedAndReplaced) {
     EXPECT_FALSE(unpack(endless));
 }
 
-TEST_F(StoresTest, DamagedStoreDoesNotAffectOthers) {
+TEST_F(StoresTest, DamagedStoreDoesNotAffectOtherStores) {
     stores().open("photo").set("photo", std::string(50000, 'p'));
     for (const char* name : {"a save", "save"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());

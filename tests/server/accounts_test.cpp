@@ -229,7 +229,7 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
         << "the guest's progress must still be available for the guest's own first login";
 }
 
-TEST_F(Accounts, AccountKeepsLevelReachedInNewerGameVersion) {
+TEST_F(Accounts, OlderGameVersionDoesNotLowerAccountLevel) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
@@ -281,7 +281,7 @@ TEST_F(Accounts, ResponseToFirstWinDoesNotConfirmSecondWin) {
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
-TEST_F(Accounts, LateResponseDoesNotRemoveRegainedLife) {
+TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 3);
     Connection::startLevel(Value::record());
@@ -365,7 +365,7 @@ TEST_F(Accounts, PendingCommandsStillUpdateAccountAfterLogout) {
     EXPECT_EQ(told, "bought ");
 }
 
-TEST_F(Accounts, WinCountsForPlayerWhoStartedTheLevel) {
+TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
     startLoggedIn({.level = 12});
     const std::tuple<const char*, const char*, bool> cases[] = {{"100000", "200000", false}, {"200000", "300000", true}};
     for (const auto& [winner, next, seesResults] : cases) {
@@ -584,7 +584,7 @@ TEST_F(Accounts, LoginErrorBlocksTheMenu) {
     EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
-TEST_F(SaveConflicts, ChosenServerSaveReplacesLocalSave) {
+TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithServerSave) {
     startAsGuest(7, 90);
     enterLevel(7);
     otherDeviceReaches(4);
@@ -628,7 +628,7 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
 
 // After the purchase of a daily offer, the game uploads its save with the field "rewrite". This field makes the server replace
 // its own save. The game must not send this field if the server has a newer save from another device.
-TEST_F(SaveConflicts, DailyOfferPurchaseDoesNotReplaceNewerServerSave) {
+TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerServerSave) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     press("device1", 1);
@@ -709,7 +709,7 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
 
 // Both saves contain a win whose results the player has not seen yet. The game must count only the win and the quest progress in
 // the chosen save.
-TEST_F(SaveConflicts, WinStoredInChosenSaveIsCounted) {
+TEST_F(SaveConflicts, WinInSaveSelectedByPlayerUnlocksNextLevel) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -729,7 +729,7 @@ TEST_F(SaveConflicts, WinStoredInChosenSaveIsCounted) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(SaveConflicts, BoosterUnlockedInChosenSaveIsAnnounced) {
+TEST_F(SaveConflicts, NewBoosterIsAnnouncedAfterPlayerSelectsServerSave) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
@@ -737,7 +737,7 @@ TEST_F(SaveConflicts, BoosterUnlockedInChosenSaveIsAnnounced) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, GameUpdateUnlocksNextLevelInChosenSave) {
+TEST_F(SaveConflicts, GameUpdateUnlocksNextLevelInServerSave) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -296,7 +296,7 @@ TEST_F(GameServerCommands, EachAccountHasItsOwnSave) {
     EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
 }
 
-TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToOldAccount) {
+TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToPreviousAccount) {
     goOnline();
     logIn("vkm");
     server.on("end_game", GameServer::json(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));

@@ -124,7 +124,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 
 // The player logs in while the game server is down, sees a new account without progress, and does not play. When the server
 // responds again, the game must show the guest's progress.
-TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerIsBack) {
+TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerRespondsAgain) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");

@@ -277,7 +277,7 @@ TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
 INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(SaveSynchronization, GuestKeepsPrizeAfterUnansweredPurchase) {
+TEST_F(SaveSynchronization, GuestKeepsPrizeAfterLostPurchaseResponse) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -370,7 +370,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level, which costs a life, and logs out before the server has responded. So the game does not know whether
 // the server has deducted the life. A few seconds later, a new life is due anyway.
-TEST_F(SaveSynchronization, PlayerRegainsLifeForWinAfterLogout) {
+TEST_F(SaveSynchronization, PlayerRegainsLifeForLevelWonAfterLogout) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
@@ -385,7 +385,7 @@ TEST_F(SaveSynchronization, PlayerRegainsLifeForWinAfterLogout) {
 
 // The player uses a booster and logs out. The game could not report the use, because the server had refused the previous request.
 // The booster must not be deducted from the next player.
-TEST_F(SaveSynchronization, NextPlayerKeepsBoostersAfterRefusedRequest) {
+TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -485,7 +485,7 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
 
 // Before the game uploads its save, it asks how much gold the server knows of. After three responses without this number, the
 // game uploads the save anyway.
-TEST_F(SaveSynchronization, SaveIsUploadedIfServerNeverReportsGold) {
+TEST_F(SaveSynchronization, SaveIsUploadedEvenIfResponsesOmitGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
     world.script("up", [this](const world::Request& request) {

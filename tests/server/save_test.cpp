@@ -161,7 +161,7 @@ TEST_F(SavedProgress, NumberOfLevelStartsNeverDecreases) {
     EXPECT_EQ(Connection::load()["user"]["level_played"], Value::list({0, 4, 0, 3}));
 }
 
-TEST_F(SavedProgress, SaveWithFewerLevelsIsRejected) {
+TEST_F(SavedProgress, SaveWithFewerLevelsThanBeforeIsRejected) {
     Connection::load();
     const auto record = [](Value levels, int level) {
         return Value::record({{"levels", std::move(levels)}, {"user", Value::record({{"level", level}, {"life", 5}})}});

@@ -424,7 +424,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
-TEST_F(GoldPurchases, GuestReceivesGoldAfterSigningIn) {
+TEST_F(GoldPurchases, GuestReceivesGoldAfterGameServicesLogin) {
     driver.devices.gameServices->answers.set("login", "cancel");
     startAsGuest(5);
     goToBank();
@@ -512,7 +512,7 @@ TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsReadableAgain) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(GoldPurchases, GuestsGoldIsCreditedToNewAccount) {
+TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToNewAccount) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -621,7 +621,7 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     }
 }
 
-TEST(StorePrice, FormatsAnyAmountLikeTheStore) {
+TEST(StorePrice, FormatsOtherPricesLikeTheStore) {
     EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
     EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
     EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");

@@ -281,7 +281,7 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
-TEST_F(Shop, PlayerIsNotChargedIfOfferedAmountDecreased) {
+TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
     startAlone(*this, 30, 500);
     rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
                                          "discount_price": 145, "discount_count": 5})")

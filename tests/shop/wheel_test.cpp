@@ -76,7 +76,7 @@ TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {
     }
 }
 
-TEST_F(WheelOfFortune, StopsAtThePrizeDrawnByTheServer) {
+TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
     openWheel(*this);
     server.set("next", 4);
     press("btnSpin", 1);
@@ -268,7 +268,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinIsValidOnNormalWheelAfterOfferEnds) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
-TEST_F(WheelOfFortune, PaidSpinIsOfferedAfterLateConfirmation) {
+TEST_F(WheelOfFortune, PaidSpinCanBeUsedAfterLatePaymentConfirmation) {
     leaveOnlyTheStore(world);
     openWheel(*this);
     world.set({world::Condition::Down}, "verify");
@@ -293,7 +293,7 @@ TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
     EXPECT_EQ(windows(), "") << "the super wheel must not open if the device has no store";
 }
 
-TEST_F(WheelOfFortune, SuperWheelIsOfferedAfterRepeatedLosses) {
+TEST_F(WheelOfFortune, SuperWheelAppearsAfterSeveralLostLevels) {
     server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
     startLoggedIn({.level = 11});
     toMap();

@@ -145,7 +145,7 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     EXPECT_TRUE(says("There is nobody to ask"));
 }
 
-TEST_F(FriendSelection, RequestToOpenGateContainsLevelNumber) {
+TEST_F(FriendSelection, RequestToOpenLocationContainsLevelNumber) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
     open<SendOpenLocationRequestDialog>();
@@ -213,7 +213,7 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     EXPECT_NO_THROW(driver.at("btnSettings"));
 }
 
-TEST_F(Mail, PlayerCannotAcceptMoreThanFiveLives) {
+TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
     startLoggedIn({.level = 12});
     // The letter from 999999 must not be shown, because the player has no friend with this id.
     for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life);

@@ -445,7 +445,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(SocialNetworks, FacebookStoryLinksToPageThatDescribesIt) {
+TEST_F(SocialNetworks, FacebookStoryLinksToItsDescriptionPage) {
     world::join(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});

@@ -106,7 +106,7 @@ TEST_F(Friends, ResponsesOfPreviousSocialNetworkAreIgnored) {
     EXPECT_EQ(ids(friends().allFriends()), "bc");
 }
 
-TEST_F(Friends, FriendsInactiveForAFewDaysAreAskedFirst) {
+TEST_F(Friends, FriendsAbsentForThreeDaysGetHelpRequestsFirst) {
     friends().reset();
     struct {
         const char* id;

@@ -131,7 +131,7 @@ TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
 
 using HelpRequests = WorldTest;
 
-TEST_F(HelpRequests, FriendsCanBeAskedAgainOnAnotherDay) {
+TEST_F(HelpRequests, FriendsCanBeAskedAgainOnDifferentDayOfMonth) {
     constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // noon on the fifth of March
     startAsGuest();
     const auto startOn = [](double time) {

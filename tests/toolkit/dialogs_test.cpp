@@ -321,7 +321,7 @@ TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
     }
 }
 
-TEST_F(DialogTest, MessageOpensNewDialogWhileOldOneCloses) {
+TEST_F(DialogTest, MessageOpensNewDialogWhilePreviousDialogCloses) {
     CustomPopup::getInstance().showMessage("first");
     secondsUntil([] { return CustomPopup::existing()->hiding(); });
     CustomPopup::hideIfAny();

@@ -120,7 +120,7 @@ TEST_F(ListTest, ScrollingDoesNotPressButtons) {
     EXPECT_DOUBLE_EQ(bar->scrollPos(), position);
 }
 
-TEST_F(ListTest, TappingADotScrollsTheList) {
+TEST_F(ListTest, TappingAPageDotScrollsTheList) {
     for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
         SCOPED_TRACE(fmt::format("{} items", count));
         const auto paged = list<MobileScroll>("MobileScrollH");
@@ -145,7 +145,7 @@ TEST_F(ListTest, TappingADotScrollsTheList) {
     EXPECT_EQ(paged->getChild<Container>("shape_2").frame(), "1");
 }
 
-TEST_F(ListTest, GridShowsOneDotForEachScrollPosition) {
+TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
     const auto paged = list<MobileScroll>("MobileScrollH");
     paged->setPosition(0, 300);
     paged->setContent(window(200, 200), items(8, 100, 100));
@@ -158,7 +158,7 @@ TEST_F(ListTest, GridShowsOneDotForEachScrollPosition) {
     }
 }
 
-TEST_F(ListTest, SingleDotBelowListIsHighlighted) {
+TEST_F(ListTest, SinglePageDotBelowListIsHighlighted) {
     // A list with four items only uses the third and the fourth of its dots. This layout has only three dots, so a single dot
     // remains.
     std::vector<rt::LayoutChild> dots(3);

@@ -128,7 +128,7 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     });
 }
 
-TEST_F(ServerAddresses, AreReadFromChosenFile) {
+TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
     Value own = world.servers().copy();
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);

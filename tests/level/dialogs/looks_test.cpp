@@ -71,7 +71,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
 
 using TopFriendsList = AroundALevel;
 
-TEST_F(TopFriendsList, DoesNotAppearOrDisappearWhenConnectionChanges) {
+TEST_F(TopFriendsList, VisibilityIsFixedWhileWindowIsOpen) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);

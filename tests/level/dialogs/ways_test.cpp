@@ -772,7 +772,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     EXPECT_TRUE(says("8/8"));
 }
 
-TEST_F(LevelDialogs, FiveHeartIconsRepresentEightLives) {
+TEST_F(LevelDialogs, EightLivesAreShownAsFiveHeartIcons) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
