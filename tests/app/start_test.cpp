@@ -332,7 +332,7 @@ TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     EXPECT_FALSE(Display::getInstance().game);
 }
 
-TEST_F(GameTest, RepeatedScreenChangesLeakNoResources) {
+TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);

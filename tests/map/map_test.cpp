@@ -236,7 +236,7 @@ TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
         << "the beam of light must be visible on the player's level again";
 }
 
-TEST_F(MapTest, PinchZoomKeepsThePointBetweenTheFingers) {
+TEST_F(MapTest, PointBetweenFingersStaysInPlaceDuringPinch) {
     openMapAt(50);
     map().mapGo(map().y() - 500, map().x(), true);
     // The finger moves away from the thumb in small steps until the maximum zoom is exceeded, and then back.

@@ -81,7 +81,7 @@ TEST_F(MenuTest, LeavingTheMenuCancelsPendingWindows) {
     EXPECT_FALSE(Dialog::hasAnyDialog());
 }
 
-TEST_F(MenuTest, BackKeyAsksBeforeQuitting) {
+TEST_F(MenuTest, BackKeyOpensTheQuitDialog) {
     start();
     driver.key("back");
     driver.run(2);

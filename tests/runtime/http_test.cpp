@@ -203,7 +203,7 @@ TEST_F(HttpTest, RedirectToHttpsWorksAfterIdleTime) {
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
-TEST_F(HttpTest, GameTimeWaitsForSlowResponses) {
+TEST_F(HttpTest, SimulatedTimeWaitsForSlowResponses) {
     int answers = 0;
     const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
     timers().every(30, forever(), ask, 6);
