@@ -78,8 +78,8 @@ void arriveAll() {
     steps::end();
 }
 
-// Must be called after a pause in which the device was asleep or the process was stopped. The window system sends no event for
-// such a pause, so this function moves the game to the background and to the front again. Must be called before the window events
+// Must be called after a pause in which the device was asleep or the process was stopped. The window system does not report such
+// a pause, so this function itself sends the events DEACTIVATE and ACTIVATE to the game. Must be called before the window events
 // that arrived during the pause are handled.
 void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
@@ -145,8 +145,8 @@ bool App::startGraphics() {
     log::warn("Falling back to software rendering, which may be slow");
     window_.reset();                                // otherwise, SDL would not load OpenGL again
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
-    // The OpenGL library reads this environment variable when the display is opened. Restore the player's own value after that,
-    // so that the change does not affect a browser that the game starts.
+    // The OpenGL library reads this environment variable when the display is opened. Restore the previous value after that,
+    // because a browser that the game starts would otherwise use software rendering too.
     constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE";
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
@@ -156,10 +156,10 @@ bool App::startGraphics() {
     return opened;
 }
 
-// Reserves the player's folder for this process. If another process of the game uses the folder, sends the arguments to that
-// process and returns false. If the other process is just ending, it does not answer, so the loop waits until the folder is free.
-// Doorbell::ring() must be called before claimStorage(), because claimStorage() does not always detect another process: a process
-// in a sandbox with its own network is only detected if the folder's file system supports locks.
+// Reserves the player's folder for this process. If another process of the game uses the folder, sends the command-line arguments
+// to that process and returns false. If the other process is just ending, it does not answer, so the loop waits until the folder
+// is free. Doorbell::ring() must be called first, because claimStorage() does not detect every other process. For example, it
+// misses a process in a sandbox with its own network if the folder's file system does not support locks.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
@@ -204,8 +204,8 @@ void App::step(bool drawn, Ticks time) {
     if (left_) return;
     if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0));
     steps::begin(time);
-    // If the game returns from the background during this step, its clocks start only with the next step, because `time` includes
-    // the time spent in the background.
+    // If the game returns from the background during this step, do not advance its clocks before the next step, because `time`
+    // includes the time spent in the background.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     answerDoor();
@@ -248,8 +248,8 @@ int App::run() {
         }
         owed += passed;
         if (owed < frame - early) {
-            // Deliver the results of requests while waiting for the next step. A callback may start the next request, and each
-            // request would otherwise take at least one step.
+            // Deliver the results of requests while waiting for the next step. A callback often starts another request. If
+            // results were delivered only in game steps, each request of such a series would take at least one step.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -260,8 +260,8 @@ int App::run() {
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
             // The last buffer swap was slow. Before the next swap, run the steps that are overdue. Deliver the results of
-            // requests between these steps. A callback may start the next request, and each request would otherwise take as long
-            // as a buffer swap.
+            // requests between these steps. A callback often starts another request, and each request of such a series would
+            // otherwise take as long as a buffer swap.
             unseen -= frame;
             owed += frame;
             // While the window has the keyboard focus, wait only briefly, so that a slow request does not delay the next frame.
@@ -275,7 +275,7 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The first `mostStepsAtOnce` of the missed steps are not included, because `owed` makes up for them.
+            // The next pass of the main loop runs the first `mostStepsAtOnce` missed steps. `unseen` is the time of the rest.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -54,7 +54,7 @@ public:
     const Options& options() const { return options_; }
 
     bool active() const { return active_; } // false: the game is in the background
-    // true if the game window has the keyboard focus. A window without focus may still be visible, so the game stays active.
+    // true if the game window has the keyboard focus. The game stays active without it, because its window may be visible.
     bool hasFocus() const { return hasFocus_; }
     // Stops per-frame listeners, clocks and drawing until startEngine() is called.
     void stopEngine();
@@ -110,8 +110,9 @@ private:
 class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
-    std::string name;     // "back" or "menu"
-    bool handled = false; // a listener sets this to true, so that a mobile system does not close the game; no effect on desktops
+    std::string name; // "back" or "menu"
+    // Set by a listener. If this is false after the event, a mobile operating system closes the game. Desktops ignore this value.
+    bool handled = false;
 };
 
 App& app();

@@ -40,8 +40,9 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// Returns the scale factor of the window: the desktop's scale factor, or less if the display is too small. Does not subtract the
-// size of the desktop's panels, because KDE reports a wrong size after a change of the scale factor, until the next login.
+// Returns the scale factor of the window: the desktop's scale factor, or a smaller one if the window would not fit on the
+// display. Ignores the desktop's panels: after a change of the scale factor, KDE reports a wrong size for them until the next
+// login.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
@@ -59,7 +60,8 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // Must be called before SDL opens the display, because the X server may already reject one of SDL's first requests.
+    // Set the error handlers before SDL opens the display. The X server may already reject one of SDL's first requests, and
+    // without the handlers, this would end the game.
     desktop::endOnlyWithServer();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());

@@ -206,7 +206,7 @@ const std::vector<Value::Member>& Value::members() const {
 }
 
 void Value::clear() {
-    // Empty the list or record before its old contents are destroyed, because they may refer to the same list or record.
+    // Empty the list or record before its old contents are destroyed, because a list or record can contain itself.
     if (isList())
         Items().swap(items());
     else if (isRecord())

@@ -8,14 +8,14 @@
 namespace rt::zip {
 
 struct Entry {
-    // Relative path, with "/" as separator. Paths returned by `read` never lead out of the target folder.
+    // Relative path, with "/" as separator. A path returned by `read` never leads out of the folder to which the entry is saved.
     std::string name;
     std::string data;
     bool folder = false;
 };
 
-// Unpacks the whole archive into memory. Skips entries whose path would lead out of the target folder. Returns none if the
-// archive is damaged, or if the unpacked files have more than `limit` bytes together.
+// Unpacks the whole archive into memory. Skips entries with an unsafe path, such as "/etc/passwd" or "../file". Returns none if
+// the archive is damaged, or if the unpacked files have more than `limit` bytes together.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
 // Returns the names of all entries in the archive, including the entries that `read` skips; none: this is not a ZIP archive. Use
 // this function to reject a whole archive because of one bad name.

@@ -16,7 +16,7 @@ namespace rt::desktop {
 
 namespace {
 
-// Starts a program of the system, without a shell, and does not wait until the program ends. The program's output is discarded.
+// Starts an installed program without using a shell. Does not wait until the program ends, and discards its output.
 bool launch(std::vector<std::string> words) {
     static std::vector<pid_t> started;
     std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });

@@ -3,7 +3,8 @@
 #include <gio/gio.h>
 #include <memory>
 
-// Calls services of the desktop over D-Bus. Only .cpp files of the runtime may include this header, because it includes GLib.
+// Calls services of the desktop over D-Bus. Include this header only in .cpp files of the runtime, so that the rest of the game
+// does not include GLib.
 namespace rt::desktop {
 
 struct Unref {

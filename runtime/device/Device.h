@@ -12,7 +12,8 @@
 namespace rt {
 
 // One small interface for each native feature of a device. Each interface has an implementation for desktop computers and a fake
-// for tests (device/Scripted.h). If a device lacks a feature, `supported()` returns false.
+// for tests (device/Scripted.h). Interfaces for optional features have a function `supported()`, which returns false if the
+// device lacks the feature.
 namespace devices {
 
 struct Screen {
@@ -34,7 +35,9 @@ public:
     virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
     virtual std::string system() const = 0;   // name and version of the operating system
     virtual std::string model() const = 0;
-    virtual std::string deviceId() const = 0;   // stays the same until the operating system is reinstalled; not secret
+    // An id that stays the same until the operating system is reinstalled. Other programs can find out this id, so do not use it
+    // as a password.
+    virtual std::string deviceId() const = 0;
     virtual std::string hardwareId() const = 0; // serial number from the manufacturer, such as a phone's IMEI; empty: none
     // List of records with `name`, `active` and `hardwareAddress`, for example "0A:1B:2C:3D:4E:5F". `hardwareAddress` may be
     // missing.
@@ -49,7 +52,7 @@ public:
     // Opens a new e-mail in the player's mail program. Returns false if the mail program cannot be started.
     virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
                             const std::vector<std::string>& attachments = {}) = 0;
-    // Shows a message box. When the player presses a button, `answered` is called with the button's index in a later game step.
+    // Shows a message box. When the player has pressed a button, a later game step calls `answered` with the button's index.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                        Owner* owner, std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // labels of the topmost alert's buttons; empty: no alert is open

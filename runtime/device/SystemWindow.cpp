@@ -15,8 +15,8 @@ namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
 // Logs a request that the X server has rejected. Xlib may call this function on any thread, so the message is logged through the
-// mailbox. The function must not send requests to the server. Each message is logged only once, because the same request is often
-// rejected many times.
+// mailbox. Xlib does not allow this function to send requests to the server. Each message is logged only once, because the same
+// request is often rejected many times.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
     char request[128], reason[128];
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
@@ -42,8 +42,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// Sends the same request as a task bar when the player clicks on the window's button. SDL_RaiseWindow() is not enough, because
-// many desktops would leave the window in the background and only let its button in the task bar blink.
+// Asks the desktop to activate the game window, as a task bar does when the player clicks on the window's button there.
+// SDL_RaiseWindow() is not enough: many desktops would leave the window in the background and only let its button blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();

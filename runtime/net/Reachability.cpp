@@ -10,7 +10,7 @@ struct Reachability::State {
     HttpRequest request;
     double every = 0;
     std::function<void(bool)> changed;
-    std::optional<bool> last; // true if the last poll succeeded; none: no poll has finished yet
+    std::optional<bool> last; // true if the last poll succeeded; none: no poll has finished since start()
     TimerId timer = 0;
     RequestId polling = 0;
 

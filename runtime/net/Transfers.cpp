@@ -81,8 +81,8 @@ struct Transfers::Transfer {
     double told = 0;
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
-    // true if the URL leads to another machine, but only this machine may be reached. The transfer then fails without a DNS
-    // lookup.
+    // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
+    // a DNS lookup.
     bool refused = false;
     bool once = false;
     long sendings = 0;                 // how often the request was sent, including redirects; 0: there was no connection

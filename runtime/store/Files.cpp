@@ -138,7 +138,8 @@ private:
     std::condition_variable changed_;
     std::deque<Job> jobs_; // a deque, because references to its jobs stay valid when jobs are added
     bool stopping_ = false;
-    // true if the data of a file with Sync::WithNext may not be on the disk yet. Only `thread_` uses this member.
+    // true if a file was written with Sync::WithNext and its data is possibly not yet on the disk. Only `thread_` uses this
+    // member.
     bool owesSync_ = false;
     std::thread thread_;
 };
@@ -334,7 +335,7 @@ std::int64_t Files::size(std::string_view path) const {
 std::int64_t Files::freeSpace() const {
     std::error_code error;
     fs::path folder = root_;
-    // The root folder may not exist yet, because it is created together with the first file.
+    // If the root folder does not exist yet, check the folder in which it will be created.
     while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     const fs::space_info space = fs::space(folder, error);
     return error ? 0 : std::int64_t(space.available);

@@ -51,12 +51,12 @@ private:
 Files& storage(); // the player's folder: progress, downloaded assets, logs
 Files& bundle();  // the program's folder with its data files, read-only
 
-// Sets the folder of storage(), which also contains the stores and secrets. Must be called before anything is read from
-// storage().
+// Sets the folder of storage(). Stores and Secrets save their data in the same folder. Must be called before anything is read
+// from this folder.
 void setStorageFolder(const std::string& folder);
 bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
-// Reserves the folder of storage() for this process. Returns false if another process of the game already uses the folder,
-// because both would overwrite each other's progress.
+// Reserves the folder of storage() for this process, so that two processes of the game cannot overwrite each other's progress.
+// Returns false if another process already uses the folder.
 bool claimStorage();
 // Returns true if claimStorage() has made sure that no other process on this computer uses the folder. This works even if the
 // folder's file system does not support locks.

@@ -43,8 +43,8 @@ bool useKeyring() { return isPlayersFolder(); }
 class SavedSecrets : public Secrets {
 public:
     std::string get(std::string_view name) const override {
-        // Read the file first. The game writes a secret to the file only if the credential store does not accept the secret, so
-        // the credential store may still contain an older one.
+        // Read the file first. The game writes a secret to the file only if the credential store does not accept the secret. The
+        // credential store may then still contain an older secret with the same name.
         const std::string secret = readFile()[name].text();
         return secret.empty() && useKeyring() ? keyring::get(name) : secret;
     }

@@ -31,7 +31,7 @@ public:
         sqlite3_bind_blob64(handle_, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
         return *this;
     }
-    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE: the statement could not be prepared
+    int step() { return sqlite3_step(handle_); } // returns SQLITE_MISUSE if the statement could not be prepared
     std::string column(int place) const {
         const void* bytes = sqlite3_column_blob(handle_, place);
         return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place)))
@@ -113,9 +113,9 @@ public:
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
     // Moves the content of the write-ahead log into the database, which makes the data safe from a power cut. Then writes all
-    // records to the log once more, for two reasons. First, this write makes SQLite restart the log, which is slow and would
-    // otherwise delay the next flush. Second, if the disk has too little space for the next flush, this write already fails, and
-    // sync() returns false.
+    // records to the log once more, for two reasons. First, this write makes SQLite begin again at the start of the log, which is
+    // slow and would otherwise delay the next flush. Second, if the disk has too little space for the next flush, this write
+    // already fails, and sync() returns false.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -163,8 +163,8 @@ private:
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
         // Moving the content of the write-ahead log into the database takes seconds if the disk is busy. So this normally happens
         // only when the database is opened or closed, and when the game calls sync() for a purchase. This setting makes SQLite
-        // also move the content when the log reaches 40 MB, after about 300 levels. Even if the game is killed before that, the
-        // log is small enough for a fast start.
+        // also move the content when the log reaches 40 MB, after about 300 played levels. Even if the game is killed before
+        // that, the log is small enough for a fast start.
         run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         sync();
         // Reserve space in the database file, so that the content of the write-ahead log can be moved there even if the disk is
@@ -328,7 +328,7 @@ private:
     };
 
     // Adds the saved data to a record. If the saved data could not be read earlier, the game may already have added new members
-    // to the record. For members that exist in both, the saved value replaces the new value.
+    // to the record. If a member exists in the record and in the saved data, the saved value is used.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
