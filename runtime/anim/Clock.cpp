@@ -12,7 +12,8 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // The item is removed when this object ends: the target of a tween, or the item itself if the clock does not own it.
+        // For a tween, `life` refers to the tween's target. For an item that the clock does not own, `life` refers to the item
+        // itself. The clock removes the item after that object has ended.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
@@ -46,7 +47,7 @@ struct Clock::Items {
         if (!untidy || advancing > 0) return;
         untidy = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.gone; });
-        // Destroying an item may run code that uses this clock, so clean up the list first.
+        // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
         const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
     }

@@ -42,11 +42,11 @@ public:
     ~Tween() override;
 
     // Adds a property that the tween changes. `end` is the property's end value. The first function reads and writes the property
-    // with `get` and `set`; for `key`, see endOf(). The second function changes the variable `field`, which must be a member of
-    // the target.
+    // with `get` and `set`; its parameter `key` is only needed for endOf() and setEnd(). The second function changes the variable
+    // `field`, which must be a member of the target.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end);
-    // The functions from x() to height() may be called only if the target is a display object.
+    // The functions from x() to height() require that the target is a display object.
     Tween& x(double end);
     Tween& y(double end);
     Tween& moveTo(double x, double y) { return this->x(x).y(y); }
@@ -73,8 +73,8 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of a property. `field` is the variable that the tween changes. If the property has `get` and `set`,
-    // `field` is the variable whose address is the property's `key`.
+    // Returns the end value of a property. `field` is the variable that the tween changes. If the property was added with `get`
+    // and `set`, `field` is the variable whose address was passed as `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
@@ -101,7 +101,7 @@ private:
         void* object;
         const void* key;
         double start, end;              // `start` is NaN until the tween first changes the property
-        std::unique_ptr<Custom> custom; // `get` and `set` from to(), or null; if not null, `object` points to them
+        std::unique_ptr<Custom> custom; // the property's `get` and `set`, or null; if not null, `object` points to them
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
         std::function<void()> start, update, complete;

@@ -45,8 +45,8 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// Fills contours that are narrower than the stroke, such as the holes of an "8". The stroke alone would leave the middle of such
-// a hole open.
+// Fills contours that are narrower than the stroke, such as the holes of an "8". A wide stroke should close such a hole, but
+// cairo leaves its middle open.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

@@ -425,7 +425,7 @@ void Lettering::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& 
     }
 }
 
-// Draws emoji in their own colours. Players use emoji in their names.
+// Draws only the letters that have their own colours. These are emoji, for example in a player's name.
 void Lettering::drawColoured(Bitmap& into, Point corner, double scale) const {
     lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
         if (!isColoured(font)) return;

@@ -43,7 +43,7 @@ private:
     Color color_;
 };
 
-// Many quads that share a few textures, drawn in one draw call. To change the quads, change `items`.
+// Many quads that share a few textures, usually drawn in one draw call. To change the quads, change `items`.
 class Batch : public DisplayObject {
 public:
     struct Item {

@@ -32,7 +32,7 @@ struct TextEffect {
     Color color = 0;
     double alpha = 1;
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
-    double strength = 1;            // a glow with blur 2 and strength 10 looks like a hard outline
+    double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
     // The colours of a glow or shadow, from its outer edge to its strongest part. If this list is empty, `color` is used. Each
     // entry consists of a position (0: outer edge, 1: strongest part) and of the colour and alpha at this position.

@@ -83,8 +83,9 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind these pixels. This takes 4 ms for
-        // the board of a level. Do it only in software rendering, because a graphics card would first have to finish drawing.
+        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind these pixels. Do this only in
+        // software rendering, where it takes 4 ms for the board of a level. With a graphics card, the game would have to wait
+        // until the card has finished drawing.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -136,8 +137,8 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         if (turned || (filter && filter->mask)) {
             paintGroup(object, filter.get(), turned ? clip : std::nullopt);
         } else {
-            // A filter that only changes colours needs no off-screen target, because the colours can be changed before blending.
-            // The result is the same as after blending.
+            // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each
+            // quad while it draws the quad.
             if (filter && filter->colors != sameColors) {
                 Effect effect{filter->colors};
                 if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);

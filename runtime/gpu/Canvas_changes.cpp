@@ -69,8 +69,8 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     }
 
     // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
-    // ends[n] is the last quad of a sequence with n + 1 quads. If there are several such sequences, ends[n] is the last quad with
-    // the lowest `origin`.
+    // ends[n] is the last quad of a sequence with n + 1 quads. If there are several such sequences, ends[n] belongs to the
+    // sequence whose last quad has the lowest `origin`.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;

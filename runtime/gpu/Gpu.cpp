@@ -249,10 +249,11 @@ std::pair<int, int> Gpu::windowSize() const {
 
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     if (multisampled_ > 0) return false;
-    const auto [right, top] = windowSize(); // the window's rows start at the bottom, the framebuffer's at the top
+    const auto [right, top] = windowSize();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
+    // Flip the frame vertically, because the window's rows start at the bottom and the framebuffer's rows start at the top.
     glBlitFramebuffer(0, 0, width, height, 0, top, right, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return true;
 }

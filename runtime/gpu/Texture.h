@@ -16,8 +16,9 @@ class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
 // A picture on the GPU, or a rectangular region of such a picture. All regions share the pixels of the whole picture. The pixels
-// are freed when the last region is released, even if the atlas was unloaded before. Sizes are in logical units: the number of
-// pixels divided by scale(). If transparent margins were trimmed from a region, its width and height still include the margins.
+// stay in memory until the last region is released, even if the atlas is unloaded earlier. Sizes are in logical units: the number
+// of pixels divided by scale(). If transparent margins were trimmed from a region, its width and height still include the
+// margins.
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu

@@ -107,8 +107,7 @@ public:
     }
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
-    // Calls `keep` for each part of this layout's decoration that is slow to render. Does the same for all nested layouts in the
-    // same file.
+    // Calls `keep` for each part that is slow to render, in this layout and in its nested layouts from the same file.
     void offerSlowParts(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
@@ -377,7 +376,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render the linked pictures first, because each rendered picture divides the decoration around it into separate parts.
+    // Render the linked pictures first, because they influence how offerSlowParts() divides a drawing: the shapes behind a
+    // rendered picture and the shapes in front of it become separate parts.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

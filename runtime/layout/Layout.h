@@ -72,7 +72,7 @@ void forgetLayouts();                     // clears the cache, so that loadLayou
 // Registers an action that forgetLayouts() will call. Use it to clear a cache of data that was made from layouts.
 void onLayoutsForgotten(std::function<void()> action);
 
-// For the asset compiler: renders all linked pictures and decorations that have soft shadows, and saves them in the folder
+// For the asset compiler: renders all parts of the layouts that have soft shadows, and saves them as pictures in the folder
 // "drawn" beside the layout folder. Dialogs then open many times faster, because the game does not need to render the shadows.
 // Pictures that already exist are only rendered again if `anew` is true. Unused pictures are deleted. Returns the number of
 // rendered pictures.

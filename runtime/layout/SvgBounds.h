@@ -4,7 +4,7 @@
 
 namespace rt::svg {
 
-std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: decoration
+std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: no name
 bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
 // drawing, or the element of a nested layout in the drawing.

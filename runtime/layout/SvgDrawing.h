@@ -39,9 +39,9 @@ private:
     bool ready_;
 };
 
-// Sets the folder in which the asset compiler saves rendered pictures. Soft shadows take longer to render than the rest of a
-// dialog, so the asset compiler renders each linked file that has soft shadows. The name of the saved picture is a hash of the
-// linked file's content.
+// Sets the folder with the pictures that the asset compiler has rendered. The asset compiler renders all parts with soft shadows,
+// because rendering these parts takes longer than rendering the rest of a dialog. The name of each picture is a hash of the SVG
+// source from which the picture was rendered.
 void setReadyFolder(std::string folder);
 // Returns the name under which the rendered picture of `file` is saved. The asset compiler does not render files without filters,
 // or files that contain links, frames or named elements. For such a file, returns an empty string.

@@ -23,7 +23,7 @@ public:
     virtual void playMusic(const std::string& file, double volume = 1, int times = 0) = 0;
     virtual void stopMusic() = 0;
     virtual void setMusicVolume(double volume) = 0;
-    // Returns the file name without its extension, or an empty string if there is no music or the music has ended.
+    // Returns the file name of the current music without its extension, or an empty string if there is no music or it has ended.
     virtual std::string music() const = 0;
     virtual void pause() = 0;  // stops all sounds while the game is in the background
     virtual void resume() = 0; // starts all looping sounds again
