@@ -29,8 +29,8 @@ protected:
 };
 
 // Gradually changes numeric properties of one object until they reach their end values. Clock::tween creates the tween, and the
-// clock keeps the tween alive. Hold a pointer only to change or reuse the tween. The tween reads the start values when its delay
-// has passed. With a duration of 0 or less, the tween ends in the next step.
+// clock keeps the tween alive. Keep a pointer to the tween only if you want to change or reuse it. The tween reads the start
+// values when its delay has passed. With a duration of 0 or less, the tween ends in the next step.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;

@@ -127,7 +127,7 @@ struct Lettering::Lines {
     double nominal;            // the font size for which `layout` was made
     double embolden;           // width of the stroke that makes letters bolder, at the font size `nominal`
     double shrunk = 1;         // factor by which the finished lines are scaled to shrink the text
-    std::vector<Point> starts; // start of each line's baseline, in the box
+    std::vector<Point> starts; // left end of each line's baseline, relative to the box
     bool blank = true;
 
     int count() const { return pango_layout_get_line_count(layout.get()); }

@@ -19,7 +19,7 @@ public:
     Lettering(const std::string& text, const TextFormat& format, TextFit fit, double width, double height);
     ~Lettering();
 
-    const Rect& bounds() const { return bounds_; } // from the first line's top to the last line's bottom
+    const Rect& bounds() const { return bounds_; } // the area that the lines cover, without effects
     double size() const { return size_; }          // the font size after shrinking
     bool fits() const { return fits_; }
     bool empty() const; // true if the text is blank

@@ -376,8 +376,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render the linked pictures first, because they influence how offerSlowParts() divides a drawing: the shapes behind a
-    // rendered picture and the shapes in front of it become separate parts.
+    // Render the linked pictures first. The shapes behind a linked picture and the shapes in front of it are saved as separate
+    // pictures, but only if the linked picture already exists.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

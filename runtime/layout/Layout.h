@@ -27,7 +27,7 @@ struct LayoutChild {
     Kind kind = Kind::Nested;
     std::string name;
     std::string classPath; // such as "ui.clips::TabButton"; for a placeholder "PlaceHolder", for a text "TextField"
-    std::string baseClass; // direct base class of a nested layout
+    std::string baseClass; // class path of the direct base class; empty: no base class
     double x = 0, y = 0, scaleX = 1, scaleY = 1;
     double rotation = 0;          // degrees
     double width = 0, height = 0; // in the parent's units, before the rotation

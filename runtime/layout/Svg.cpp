@@ -88,7 +88,7 @@ std::string linkedPath(const File& file, pugi::xml_node image) {
 }
 
 std::string property(pugi::xml_node node, const char* name) {
-    // Drawing programs may write a property into the style attribute instead of its own attribute.
+    // Some drawing programs write a property such as "fill" into the attribute "style" instead of the attribute "fill".
     for (std::string_view style = node.attribute("style").value(); !style.empty();) {
         const std::string_view rule = style.substr(0, style.find(';'));
         style.remove_prefix(std::min(style.size(), rule.size() + 1));

@@ -43,8 +43,8 @@ private:
 };
 using FilePtr = std::shared_ptr<const File>;
 
-// Returns the path of the file that an <image> element links, or an empty string if it links no file. `file` is the file that
-// contains the <image> element.
+// Returns the path of the file to which an <image> element links, or an empty string if the element has no link. `file` is the
+// file that contains the <image> element.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
 // Returns the value of a property such as "fill". Looks in the element's `style` attribute first, then for an attribute `name`.

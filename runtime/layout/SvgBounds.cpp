@@ -253,7 +253,7 @@ private:
         return area;
     }
 
-    // `place` converts the units of the node's children or points to the units of the result.
+    // `place` converts the units inside the element to the units of the result.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
