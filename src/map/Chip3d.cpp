@@ -24,8 +24,8 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
     return *this;
 }
 
-// Creates the friends' pictures when their level comes near the screen for the first time. This way, the photos that are visible
-// now are loaded first.
+// Creates the friends' pictures only when their level comes near the screen. Otherwise, the photos of distant friends would delay
+// the photos that are visible.
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
@@ -52,8 +52,7 @@ void Chip3d::showFriend(const SocApiUserPtr& user) {
 
 // -- stuck friends
 
-// Called when the server has responded to the player's help for a stuck friend. The player may have tapped the friend on the map
-// or in a top list.
+// Called when the player has sent help to a stuck friend, either from the map or from a top list.
 void Chip3d::onUnjammed(rt::Event& event) {
     const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
     if (helped == stuck_.end()) return;

@@ -10,10 +10,8 @@
 namespace hollyfen {
 namespace {
 
-// The layout is scaled to the longer side of the window. In a very long window, the elements would become so large that they
-// overlap. To avoid this, the scale stops growing when the window's longer side exceeds a multiple of its shorter side:
-// `mostUpright` in portrait orientation, `widest` in landscape orientation. 21:9 fits the longest phones. 2:1 leaves enough
-// height for the column of buttons.
+// The layout grows with the longer side of the window, up to this multiple of the shorter side: `mostUpright` in portrait
+// orientation, `widest` in landscape orientation. If the layout grew further, its elements would overlap.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 double longerSide() {

@@ -9,9 +9,9 @@ namespace hollyfen {
 
 class Container;
 
-// Adapts a layout to the size of the screen. The layout was drawn for a wide screen, so it is scaled until its width fits the
-// longer side of the screen. The children that are named in the rules keep their distance to the right or lower edge of the
-// screen. An EdgeAnchors object stores pointers to these children, so it must not exist longer than they do.
+// Adapts a layout to the size of the screen. The layout's width is scaled to the longer side of the screen, even in portrait
+// orientation. The children that are named in the rules keep their distance to the right or lower edge of the screen. An
+// EdgeAnchors object stores pointers to these children, so it must not exist longer than they do.
 class EdgeAnchors {
 public:
     enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };

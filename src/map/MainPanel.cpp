@@ -60,7 +60,7 @@ void MainPanel::destruct() {
 void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
-    // When the list of boosters changes, the amulet for endless lives may have expired.
+    // The list of boosters contains the amulet for endless lives, so the displayed number of lives depends on this list.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::showCounters);
     showCounters();
     updateButtons();
@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the number of lives from the save, because the save counts the refilled lives by the game server's time. If this function
-// simply added a life, the player could get the same life twice after the server has corrected the game's clock.
+// Reads the new number of lives from the save, which counts refilled lives by the game server's time. If this function added the
+// life itself, the player could get the same life twice after the server has corrected the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

@@ -170,7 +170,7 @@ void Map::redrawTextures() {
 void Map::unloadData() {
     visibleLocation_.reset();
     releaseLocations();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes all decorations
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
     for (const auto& button : levels_) {
         button->clean();
@@ -192,7 +192,7 @@ void Map::dispose() {
     // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
     for (const auto& button : levels_) button->dispose();
     walk_.reset();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes all decorations
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
     animationClock().purge();
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();
@@ -215,7 +215,7 @@ void Map::updateMap(bool now) {
     const LocationList& locations = LocationList::getInstance();
     if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
         MapAnimatorHF::deleteAllAnimation();
-        cull(); // creates new decorations, which would otherwise be missing until the player scrolls
+        cull(); // creates the deleted decorations again; otherwise, they would be missing until the player scrolls
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     seenLevel_ = level;

@@ -85,8 +85,8 @@ public:
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
-    // Reads the player's number of lives from the save. The player gets back a life for a won level. If the save does not contain
-    // this life yet, this function adds it.
+    // Reads the player's number of lives from the save. Adds the life that the player gets back for a won level, if the save does
+    // not contain this life yet.
     static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends

@@ -16,7 +16,8 @@ constexpr std::string_view className = "ui.clips::MapAnimElement";
 template <class T>
 using Named = std::pair<std::string_view, T>;
 
-// In each table, the first value is used if the attribute is missing or unknown.
+// Each table lists the possible values of a layout attribute. The first entry is used if the attribute is missing or has an
+// unknown value.
 constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
                                        {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
                                        {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};

@@ -31,7 +31,7 @@ void MapZoom::findBounds() {
 double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
-    Display::isZoom = false; // the flag may still be true, because the player may have left the map while pinching
+    Display::isZoom = false; // the flag is still true if the player has left the map while pinching
     if (Dim::mapScale == 0) findBounds();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);

@@ -21,9 +21,8 @@ namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// Both times are in units of 1/30 s. While the marker walks, the screen must not rotate. `longestWalk`: time after which the
-// screen may rotate again, even if the marker has not arrived. `untilButtonsFollow`: time from the marker's arrival until the
-// level buttons are updated.
+// Times in units of 1/30 s. `longestWalk`: the screen cannot rotate while the marker walks, but at most for this time.
+// `untilButtonsFollow`: time from the marker's arrival until the level buttons are updated.
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
 // Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.

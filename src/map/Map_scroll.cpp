@@ -137,7 +137,7 @@ void Map::showLocation(int location) {
     }
 }
 
-// Disposes the pictures of all locations. The decorations are only removed from the pictures, because MapAnimatorHF owns them.
+// Disposes the pictures of all locations, but not the decorations, because MapAnimatorHF owns the decorations.
 void Map::releaseLocations() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child);
@@ -170,10 +170,9 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// Places the clouds above the location that the player has reached, and allows scrolling up to the distance `sight` above this
-// location. If the accessible part of the map does not fill the screen, the clouds are placed at the upper edge of the screen.
-// The position of the clouds is calculated from MapClouds::sight and not from the parameter `sight`. Otherwise, the clouds would
-// jump when the player zooms.
+// Places the clouds above the location that the player has reached. The player can then scroll up to the distance `sight` above
+// this location. If the accessible part of the map does not fill the screen, the clouds are placed at the upper edge of the
+// screen. The position of the clouds does not depend on `sight`, so that the clouds do not jump when the player zooms.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);

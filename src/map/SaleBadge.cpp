@@ -52,7 +52,7 @@ void SaleBadge::update() {
     if (!isOn && wasOn && badge_.visible()) goBack();
 }
 
-// Shows the remaining time of the sale in seconds. If the sale has no time limit, the title gets the full width of the badge.
+// Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
 void SaleBadge::showTime(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);

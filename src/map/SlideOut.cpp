@@ -76,8 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// A tap on the round button also ends outside the panel, so this function starts to close the panel before the button reacts. The
-// button then calls toggle(). The panel is still visible at that moment, so toggle() does not open it again.
+// Closes the panel when a touch ends outside the panel. If the player taps the round button, the button calls toggle() after this
+// function. toggle() does not open the panel again, because the panel is still visible while it is closing.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

@@ -23,7 +23,7 @@
 namespace hollyfen {
 namespace {
 
-// The texts of the mini-game's rules are numbered. The text about a booster has the booster's id plus this offset as its number.
+// Add this offset to a booster's id to get the number of the text that explains the booster in the mini-game's rules.
 constexpr int ruleOfBooster = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
@@ -123,7 +123,8 @@ void PurchaseProofPopUp::confirm() {
     if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
-    // This callback must run even if the window has closed in the meantime, because `accepted` may give the player the item.
+    // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
+    // the function `accepted`.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);

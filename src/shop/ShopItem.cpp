@@ -49,8 +49,8 @@ void ShopItem::created() {
 
 void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
-    // Use the catalogue's item to find out which level unlocks the item, because the record of a special offer may not contain
-    // this level.
+    // Use the catalogue's item to find out which level unlocks the item, because the record of a special offer does not always
+    // contain this level.
     const auto plain = catalogue.getBoosterById(item_->id);
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
     const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),

@@ -37,7 +37,7 @@ constexpr double showSeconds = 0.3, hideSeconds = 0.4;
 // Time in units of 1/30 s until a tap can close a new step, so that the player does not close the step before seeing it.
 constexpr int framesUntilTapCounts = 15;
 constexpr double aroundCell = 3;     // margin around a highlighted cell, in units of the field
-constexpr double unnoticedShift = 2; // distance that a highlighted object may move before the hole around it is redrawn
+constexpr double unnoticedShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
@@ -216,7 +216,7 @@ void HelperHF::onFrame() {
     if (field_) watchLevel();
     if (disposed() || state_ != State::Up) return;
     try {
-        // If the highlighted object has disappeared from the map, the player could not end the lesson by touching the object.
+        // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
         // Avoid a deadlock: a window that is about to open disables the map's panel and waits until the lesson ends, but the
         // lesson only ends when the player touches an icon on this panel.
@@ -287,8 +287,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Blocks all touches except those that the current step allows. This cannot be done in a touch listener, because the object
-// behind a hole would then miss the beginning of the first touch.
+// Blocks all touches except those that the current step allows. This cannot be done in a touch listener, because the overlay
+// would then receive the beginning of an allowed touch, and not the button or piece behind the overlay.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -297,7 +297,7 @@ bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    // Other objects that are visible through the same hole must not receive the touch.
+    // A hole in the overlay can also show parts of other objects. These objects must not receive the touch.
     const auto isOnItem = [&](const HotItem& item) {
         rt::DisplayObject* const object = item.active ? item.find() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
@@ -310,8 +310,8 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// Closes the current step after a tap anywhere on the screen. If the player may move all pieces, the touch may still become a
-// move. In this case, the step is closed only when the touch has ended.
+// Closes the current step after a tap anywhere on the screen. If the step also allows the player to swap pieces, the touch can be
+// the beginning of a swap. In this case, the step closes only when the touch has ended.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }

@@ -47,7 +47,7 @@ const Hint* hintOf(int level) {
 
 void HelperHF::initBoostersHelper() {
     for (const Hint& hint : hints) {
-        hint.wasShown = getPropertyFromSO(hint.key); // a different player may have logged in after the previous level
+        hint.wasShown = getPropertyFromSO(hint.key); // read again, because a different player may have logged in
         if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
     }
 }

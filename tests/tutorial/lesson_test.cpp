@@ -141,7 +141,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     EXPECT_TRUE(says("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
-    swipe({3, 1, false}); // from a marked piece to a piece that is only highlighted
+    swipe({3, 1, false}); // tries to swap a marked piece with a highlighted piece that the player must not move
     driver.key("back");
     driver.run(1.5);
     EXPECT_EQ(movesMade(), 0);

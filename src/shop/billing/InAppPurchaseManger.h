@@ -30,7 +30,7 @@ namespace hollyfen {
 //   event if the list is empty, because the game waits for this event before it sends a new order.
 // - `buy` gets a product id and lets the player pay. It sends the event "purchased" with the order, or one of the events
 //   "canceled" and "failed". The data of these two events contains `product_id` and may contain `error`, a text for the log.
-//   `buy` may throw an exception only if the player was not asked to pay.
+//   `buy` must not throw an exception after the player was asked to pay.
 // - `finish` gets the id of an order that was credited. It sends no event. Until an order is finished, the store declines new
 //   orders for the same product.
 //

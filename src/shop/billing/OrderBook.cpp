@@ -41,9 +41,9 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// Even if the store has declined an order, the player may have paid. So the list must still contain the buyer. But the store also
-// declines an order if an earlier order for the same product is unfinished. In this case, the list must contain the buyer of the
-// earlier order. So this function restores the entry of the earlier order, unless the store has declined the earlier order, too.
+// The store declines an order if an earlier order for the same product is unfinished. In this case, this function restores the
+// entry of the earlier order, so that its buyer receives the product. If there is no earlier order, or if the store has declined
+// that order, too, the new entry stays in the list, because the player may have paid for the declined order.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true);

@@ -45,8 +45,8 @@ public:
     static void handOver(const Buyer& from, const Buyer& to);
 
     // Returns true if the saved list was loaded. Returns false while the saved data cannot be read, usually because another
-    // program has locked it. In this state, the game must not credit an order: as soon as the data can be read again, the saved
-    // amount of gold replaces the new amount, but the order may stay marked as credited.
+    // program has locked it. In this state, the game must not credit an order. Otherwise, the player could lose the new gold when
+    // the saved data can be read again, although the order stays marked as credited.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);

@@ -94,7 +94,7 @@ bool WheelDialog::open(bool action) {
 }
 
 // Loads the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
-// switches to the super wheel, because spins of the normal wheel usually cost gold and not money. If the super wheel is not
+// switches to the super wheel, because the store usually sells spins only for the super wheel. If the super wheel is not
 // available, the player can use the spin at the normal wheel.
 void WheelDialog::takePrizes() {
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
@@ -170,8 +170,8 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True if there is no button, because the player cannot get a spin now. The normal wheel then shows the time until the next
-    // free spin at the button's place, not in the hint.
+    // True if the player cannot get a spin now. The window then has no button. At the normal wheel, the time until the next free
+    // spin appears in place of the button, and not in the hint.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -241,9 +241,9 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway, so the game needs the player's current
-// data. To get this data, it is enough to send any command: after a lost response, the game requests the player's data before the
-// next command. The prize is then found by comparing what the player has now with what the player had before the spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway. To find the prize, the game compares
+// what the player has now with what the player had before the spin. The command "update" is sent to get the player's current
+// data: after a lost response, the game requests this data before it sends the next command.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {

@@ -75,7 +75,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    // The server's response may not contain the new number of free spins, so reduce the stored number here.
+    // The server's response does not always contain the new number of free spins, so reduce the stored number here.
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }

@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 // A pop-up that shows the prize that the player has won at the wheel of fortune. The server has already credited the prize. While
-// the pop-up exists, no window from the windows' queue appears.
+// the pop-up exists, queued windows have to wait.
 class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);
