@@ -16,7 +16,7 @@ public:
     // `goldPanel` must exist longer than this object. `onGone` is called when the sale has ended and the badge has disappeared.
     SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
-    void update(); // shows the current state of the sale; the badge also calls this function several times per second
+    void update(); // updates the badge now; the badge also updates itself several times per second
     double shownHeight() const;
 
 private:

@@ -310,8 +310,8 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// Closes the current step after a tap anywhere on the screen. If the step also allows the player to swap pieces, the touch can be
-// the beginning of a swap. In this case, the step closes only when the touch has ended.
+// Closes the current step after a tap anywhere on the screen. If the player can also make any move in this step, the touch can be
+// the beginning of a move. The step then closes only when the touch has ended.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }

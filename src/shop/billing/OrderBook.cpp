@@ -41,9 +41,9 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// The store declines an order if an earlier order for the same product is unfinished. In this case, this function restores the
-// entry of the earlier order, so that its buyer receives the product. If there is no earlier order, or if the store has declined
-// that order, too, the new entry stays in the list, because the player may have paid for the declined order.
+// The store declines a new order while an earlier order for the same product is unfinished. Therefore, this function restores the
+// entry of the earlier order, so that its buyer receives the product. If there is no earlier order, or if the earlier order was
+// also declined, the new entry stays in the list, because the player may have paid for a declined order.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true);

@@ -242,8 +242,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
 }
 
 // Called if the response to a spin was lost. The server may have credited a prize anyway. To find the prize, the game compares
-// what the player has now with what the player had before the spin. The command "update" is sent to get the player's current
-// data: after a lost response, the game requests this data before it sends the next command.
+// what the player has now with what the player had before the spin. The command "update" is enough to get the player's current
+// data, because the game always requests this data before the first command after a lost response.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
