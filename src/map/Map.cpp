@@ -112,7 +112,7 @@ void Map::buildLayers() {
 }
 
 // If a touch hits no button, the touch's target is the map object. The target must not be the picture of a location, because that
-// picture may be replaced during the touch.
+// picture can be replaced during the touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;

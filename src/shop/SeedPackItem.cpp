@@ -30,7 +30,7 @@ void SeedPackItem::created() {
 // Shows how much gold the pack contains. During a sale, the player gets extra gold in addition to the pack's `count`. The pack's
 // member `bonus` is not added, because `count` already includes it.
 void SeedPackItem::showSale() {
-    setTextOf("amount", pack_["count"].text()); // the server may change `count` while the window is open
+    setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
     const int gold = Connection::goldOf(name());

@@ -16,7 +16,7 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-// Maximum widths of the speech bubble. In portrait orientation, the bubble is beside the cook and may be wide. In landscape
+// Maximum widths of the speech bubble. In portrait orientation, the bubble is beside the cook and can be wide. In landscape
 // orientation, the bubble is above the cook and must be narrower.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;

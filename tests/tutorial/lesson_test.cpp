@@ -336,7 +336,7 @@ TEST_F(TutorialLessons, MapLessonLeadsToTheSecondLevel) {
     EXPECT_EQ(playing.level().gdata->level, 2);
 }
 
-// A server response or a save from another device may move the player past level 2 at any time.
+// A server response or a save from another device can move the player past level 2 at any time.
 TEST_F(TutorialLessons, MapLessonAppearsOnlyIfLevelTwoIsNext) {
     startAsGuest(2);
     goToMap();

@@ -146,7 +146,7 @@ void InAppPurchaseManger::askStore() {
         return fail("the order could not be saved", "purchase_failed"_text);
     }
     running_->replaced = replaced;
-    // The player may still pay after this timeout. The game then credits the product as soon as the store reports the order.
+    // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     running_->timer =
         rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;

@@ -66,8 +66,8 @@ public:
 private:
     struct Running { // the order that the player is waiting for
         std::string productId;
-        OrderBook::Buyer buyer; // the player who has pressed the buy button; another player may log in before the payment
-        int gold;               // the gold that the player was promised; the pack's sale may end before the payment
+        OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
+        int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
         // The order book's previous entry for the same product, or an absent value if there was no such entry. The optional is
         // empty until the game sends the order to the store.
