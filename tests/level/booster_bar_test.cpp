@@ -65,7 +65,7 @@ struct BoosterBar : WorldTest {
     LevelPlayer level;
 };
 
-// Tests BoosterManager, which uses a booster without an accept button: the player only selects the booster and touches the field.
+// Tests BoosterManager, which needs no accept button: the player selects a booster, and the next touch on the field uses it.
 struct BoosterManagerTest : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void take(const ShopListItems::Item& booster) {
@@ -207,7 +207,8 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
 TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    // The level's only target is tomatoes. The field contains no tomatoes, so the booster "plus one" would have no effect.
+    // The booster "plus one" raises the value of the pieces that the level asks for. This level asks only for tomatoes, and the
+    // field contains none.
     open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
     arm("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);

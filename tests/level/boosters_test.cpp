@@ -129,8 +129,8 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
         int booster, column, row;
         double seconds;
     };
-    // The cat lands 1.5 s after the player has used the booster. Then the tomato falls to the bottom of the field and is
-    // collected. The fall takes 0.5 s, and another 0.25 s for each row above the bottom row.
+    // For the cat booster, `seconds` is the sum of two times. The cat lands on the tomato after 1.5 s. Then the tomato falls to
+    // the bottom of the field, which takes 0.5 s, and another 0.25 s for each row above the bottom row.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},

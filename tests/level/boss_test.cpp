@@ -42,7 +42,7 @@ TEST_F(Boss, ShootsWhenThePlayerMisses) {
     struct Case {
         int level;
         const char* turns; // h: the player hits the boss, m: the player misses
-        const char* shots; // the boss's shots after each turn, in the letters of takeTurn()
+        const char* shots; // the letters that takeTurn() returns, with a comma after each turn
     };
     const Case cases[] = {
         {29, "hhhhhmmm", ",,,,,r,r,r,"},  {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},

@@ -24,7 +24,7 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
         cell.changeCellType(first);
         for (const int code : after) {
             cell.upgradeCellType();
-            EXPECT_EQ(cell.getCellType(), code) << "the first code was " << first;
+            EXPECT_EQ(cell.getCellType(), code) << "the overlay's code was " << first << " before the first hit";
         }
     }
 }

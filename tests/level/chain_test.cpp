@@ -26,7 +26,8 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    // The field effects must not run again after a late event, a swap without a match, or the removal of a single piece.
+    // Spiders, swamp and all other field effects act once after each move. They must not act again because of an event that
+    // arrives too late, a swap without a match, or the removal of a single piece.
     bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     bench.swipe(4, 0, 1, 0);
     bench.settle();

@@ -107,7 +107,8 @@ TEST_F(LevelCountdown, IsStoppedWhileTheLevelIsPaused) {
     for (const bool first : {true, false}) {
         bench.main->pause(false);
         bench.run(1);
-        EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the end of the first pause may restart the countdown";
+        EXPECT_EQ(bench.main->gdata->timeLeft(), 28)
+            << "the countdown must restart after the first pause, but not after the second pause";
         Dialog::clearQueue(); // closes the quit dialog
         if (first) bench.main->pause(true);
     }
@@ -142,7 +143,7 @@ TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
     bench.run(5);
     rt::app().focus(true);
     bench.run(5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "only the second that had already begun may be counted";
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "the countdown must only finish the second that had already begun";
     bench.press(4, 4);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 25);

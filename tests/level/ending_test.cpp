@@ -63,7 +63,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Decision{{"TimedLevelAfterLevelTenUsesAllTime", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
     [](const auto& info) { return std::string(info.param.limits.name); });
 
-// -- Hero mode, which turns the remaining moves or time into bombs when the level is won
+// -- The bonus round, which turns the remaining moves or time into bombs when the level is won
 
 struct Harvest {
     Limits limits;
@@ -89,7 +89,7 @@ TEST_P(HeroMode, ConvertsRemainingMovesOrTimeIntoBombs) {
         if (now == units) continue;
         units = now;
         left.push_back(now);
-        EXPECT_EQ(bench.main->gdata->score, score + 5) << now << " left";
+        EXPECT_EQ(bench.main->gdata->score, score + 5) << now << " moves or seconds are left";
     }
     EXPECT_EQ(left, expected);
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
@@ -108,7 +108,7 @@ TEST_F(LevelEnding, HeroModeStartsOnlyOnce) {
     bench.settle();
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
     EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24")
-        << "with 30 moves left, hero mode must create 24 bombs at once";
+        << "with 30 moves left, the bonus round must create 24 bombs at once";
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
@@ -147,7 +147,7 @@ TEST_F(LevelEnding, HeroModeCanRaiseTheValueOfPieces) {
     bench.swipe(6, 6, 0, 1);
     bench.run(3);
     EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u)
-        << "the turn must continue after hero mode has raised the values";
+        << "the turn must continue after the bonus round has raised the values of the pieces";
 }
 
 // -- The last turn of a won level
@@ -166,8 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // New pieces can enter the field only in the last column. If they fell into the columns with the glass, the level would end
-    // later.
+    // New pieces can enter the field only in the last column, so no pieces fall after the match. If the level did not wait for
+    // the glass, it would end before the glass breaks.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},

@@ -8,7 +8,7 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// Replaces the function of OpenGL. If `cardDraws` is true, the game is told that a graphics card draws the frames, although the
+// Replaces OpenGL's glGetString(). If `cardDraws` is true, the game is told that a graphics card draws the frames, although the
 // test uses software rendering. The game then uses its drawing code for graphics cards.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));

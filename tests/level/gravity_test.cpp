@@ -22,7 +22,7 @@ TEST_F(Gravity, PieceSlidesDiagonallyBelowAnObstacle) {
     bench.settle();
     const Lines moves = bench.logged("move");
     EXPECT_TRUE(has(moves, "move {x:2,y:3} > {x:3,y:4}") || has(moves, "move {x:4,y:3} > {x:3,y:4}"));
-    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "no piece may fall through the obstacle";
+    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "pieces must not fall through the obstacle";
     EXPECT_EQ(bench.logged("add").size(), 1u);
 }
 

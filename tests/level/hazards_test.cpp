@@ -163,7 +163,7 @@ TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
     };
     const Case table[] = {
         {"91", "0", 0, 2},          // the bug starts in the top cell and waits for one turn
-        {"- 91", "0", 1, 2},        // the first existing cell counts as the top cell
+        {"- 91", "0", 1, 2},        // the column has no cell in row 0, so the bug is already at the top
         {"3 - 91", "0", 0, 2},      // the bug climbs over a missing cell
         {"3 602 91", "0", 1, 3},    // the bug climbs past a chrysalis
         {"3 501 91", "0", 2, 0},    // goo stops the bug
@@ -193,9 +193,8 @@ TEST_F(Hazards, NewBugPiecesAppearAtTheConfiguredInterval) {
         {R"("min": 2)", {{1, 0}, {2, 1}, {3, 2}, {4, 3}}, {2, 1, 0, 0}},
         {R"("period": 3)", {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 5}}, {0, 0, 1, 0, 0, 1}},
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
-        {R"("period": 1, "min": 1)",
-         {{1, 1}, {2, 1}, {1, 0}, {2, 0}},
-         {1, 1, 0, 1}},                                 // after the second turn, the player buys a move
+        // After the second turn, the player buys moves, which lowers the number of used moves.
+        {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}},
         {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // a bug has taken all 20 moves, which counts as only one turn
     };
     for (const auto& [quota, turns, expected] : table) {

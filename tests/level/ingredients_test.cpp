@@ -126,7 +126,7 @@ TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
 TEST_F(Ingredients, FlaskOrBoxChangesTheConfiguredNumberOfPieces) {
     struct Case {
         int type;
-        std::set<std::string> changes; // the changes that the flask or box may cause, as they appear in the log
+        std::set<std::string> changes; // the possible changes of a piece, as they appear in the log
     };
     const std::string cherryBomb = "to -1_27", swamp = "to -1_-1 cell 71";
     const Case cases[] = {

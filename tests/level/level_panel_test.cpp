@@ -236,7 +236,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     GamePanel::top = {};
 }
 
-// -- Floating words, sounds and hero mode
+// -- Floating words, sounds and the bonus round
 
 TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     open({});
@@ -282,7 +282,7 @@ TEST_F(LevelPanelTest, HeroModePanelIsCentredAfterAResize) {
 }
 
 TEST_F(LevelPanelTest, LeavingTheLevelEndsHeroMode) {
-    // Leaves the level while hero mode is announced, or after the announcement but before the first bomb appears.
+    // Leaves the level while the bonus round is announced, or after the announcement but before the first bomb appears.
     for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);
         open({});

@@ -34,8 +34,9 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         const char *targets, *chances, *weights;
     };
     // `weights` contains one digit for each vegetable. The higher the digit, the more often the vegetable falls into the field.
-    // The game raises one weight up to a score of 100, two weights up to a score of 200, and three weights above 200. It prefers
-    // the vegetables that the level asks for, then melon and tomato, then random vegetables.
+    // If the player's score is at most 100, the game raises the weight of one vegetable. If the score is at most 200, it raises
+    // two weights, otherwise three. It prefers the vegetables that the level asks for, then melon and tomato, then random
+    // vegetables.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
@@ -43,7 +44,7 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more peppers and melons (the targets), and more tomatoes
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})",
-         "212"}, // more melons (the target) and more peppers (the random vegetable, which is never the last one in the list)
+         "212"}, // more melons (the target) and more peppers (at random, but the last vegetable that remains is never chosen)
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {

@@ -280,7 +280,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
         matchAbove(BallType::WATERMELON);
         EXPECT_EQ(bench->isOpen(), c.waits);
         if (c.waits) {
-            EXPECT_FALSE(bench->field().isEnableMove()) << "neither moves nor boosters may be allowed";
+            EXPECT_FALSE(bench->field().isEnableMove()) << "the game must not accept moves or boosters";
             const std::string before = bench->picture();
             for (const LevelPlayer::Move& move : bench->moves()) bench->make(move);
             bench->run(30);

@@ -86,10 +86,11 @@ TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
     bench.swipe(0, 3, 0, 1);
     bench.run(0.2);
     const auto value = [&](int column, int row) { return bench.cell(column, row).ball()->extraValue(); };
-    EXPECT_EQ(value(1, 5), 2) << "this piece touches two cells of the match";
+    EXPECT_EQ(value(1, 5), 2) << "this piece must gain 2, because it touches two cells of the match";
     EXPECT_EQ(value(2, 5), 1);
     EXPECT_EQ(value(1, 3), 0);
-    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "a piece under snow must keep the value after the next move";
+    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1)
+        << "a piece under snow must not lose the gained value after the next move";
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
@@ -139,7 +140,7 @@ TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
     EXPECT_EQ(countOf(bench.logged("add")), 1);
     EXPECT_EQ(countOf(bench.logged("jump")), 8);
     const auto secondPack = std::ranges::find(bench.log, "jump {x:3,y:7} x1.1", &FieldBench::Line::text);
-    ASSERT_NE(secondPack, bench.log.end()) << "when all pieces have landed, they must bounce, and the lowest piece first";
+    ASSERT_NE(secondPack, bench.log.end()) << "when all pieces have landed, they must bounce, beginning with the lowest piece";
 }
 
 TEST_F(Turn, BreakingGlassUncoversRichSoil) {

@@ -12,8 +12,9 @@
 
 using namespace rt;
 
-// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops. The tests
-// simulate slow calls with `hung`, which is added to both clocks, and sleep with `slept`, which is added only to CLOCK_BOOTTIME.
+// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops. To simulate a
+// slow call, the tests increase `hung`, which is added to both clocks. To simulate that the device sleeps, they increase `slept`,
+// which is added only to CLOCK_BOOTTIME.
 static int hung = 0, slept = 0; // seconds
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));

@@ -37,7 +37,7 @@ protected:
 
 TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
     EXPECT_TRUE(snail_->play("CRAWL"));
-    // The eyes are an armature of their own. CRAWL also starts their animation BLINK.
+    // The eyes are a separate armature. The snail's animation CRAWL also starts the animation BLINK of the eyes.
     EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");
     run(3.9);
     EXPECT_EQ(told_, "again ");

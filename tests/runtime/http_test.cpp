@@ -17,7 +17,7 @@ using namespace rt;
 
 static bool trustsAnybody = false;
 
-// Replaces the function of libcurl. If `trustsAnybody` is true, libcurl does not check certificates, so that it accepts the
+// Replaces libcurl's curl_easy_init(). If `trustsAnybody` is true, libcurl does not check certificates, so that it accepts the
 // self-signed certificate of TlsServer.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
@@ -27,7 +27,7 @@ extern "C" CURL* curl_easy_init() {
     return easy;
 }
 
-// Replaces the function of the C library. Simulates a DNS server that needs 20 seconds to look up "hotel.test".
+// Replaces getaddrinfo() of the C library, to simulate a DNS server that needs 20 seconds to look up "hotel.test".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     if (name && std::strcmp(name, "hotel.test") == 0) std::this_thread::sleep_for(std::chrono::seconds(20));

@@ -40,7 +40,7 @@ const LayoutChild& child(const Layout& layout, std::string_view name) {
     static const LayoutChild none;
     for (const LayoutChild& child : layout.children(0))
         if (child.name == name) return child;
-    ADD_FAILURE() << "no child " << name;
+    ADD_FAILURE() << "the layout has no child " << name;
     return none;
 }
 
@@ -63,10 +63,10 @@ TEST_F(LayoutTest, BoundsMatchPaintedPixels) {
         ASSERT_TRUE(layout) << name;
         for (int frame = 0; frame < layout->frameCount(); ++frame) {
             const Rect told = layout->bounds(frame), seen = painted(*layout, frame);
-            EXPECT_NEAR(told.x, seen.x, 1) << name << " " << frame;
-            EXPECT_NEAR(told.y, seen.y, 1) << name << " " << frame;
-            EXPECT_NEAR(told.right(), seen.right(), 1) << name << " " << frame;
-            EXPECT_NEAR(told.bottom(), seen.bottom(), 1) << name << " " << frame;
+            EXPECT_NEAR(told.x, seen.x, 1) << name << ", frame " << frame;
+            EXPECT_NEAR(told.y, seen.y, 1) << name << ", frame " << frame;
+            EXPECT_NEAR(told.right(), seen.right(), 1) << name << ", frame " << frame;
+            EXPECT_NEAR(told.bottom(), seen.bottom(), 1) << name << ", frame " << frame;
         }
     }
 }

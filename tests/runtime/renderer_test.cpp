@@ -13,7 +13,7 @@ using namespace rt;
 
 static bool forgetful = false;
 
-// Replaces the function of OpenGL. If `forgetful` is true, the game is told that it uses NVIDIA's graphics driver, which may lose
+// Replaces OpenGL's glGetString(). If `forgetful` is true, the game is told that it uses NVIDIA's graphics driver, which may lose
 // the contents of textures into which the game has drawn.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
@@ -193,7 +193,7 @@ TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBehindThem) {
 }
 
 TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
-    show(make<Picture>(plain(width, height, 0x00ff00))); // partly covered
+    show(make<Picture>(plain(width, height, 0x00ff00))); // a background that the group covers only partly
     const auto group = show(make<Sprite>());
     group->add(make<Picture>(plain(260, 160, 0xff0000)))->setY(40);
     group->add(make<Picture>(plain(200, 40, 0x0000ff)));

@@ -102,8 +102,8 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
         }
         return fall / level;
     };
-    // A sound that stops abruptly drops by its whole level at once. The limit is only slightly lower, because a sound fades out
-    // in few steps if the machine is busy.
+    // If a sound stops abruptly, largestFall() returns 1. The tests accept all values below 0.9, because a sound fades out in few
+    // large steps if the machine is busy.
     constexpr double tornOff = 0.9;
     sound().playMusic("tone");
     server.open(pipe, std::ios::binary);

@@ -283,7 +283,7 @@ TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// The user "root" may write into every folder, so the test opens the store as another user. In the second round, the folder also
+// The user "root" can write into every folder, so the test opens the store as another user. In the second round, the folder also
 // contains the database log of a game that was killed.
 TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
@@ -357,8 +357,8 @@ TEST_F(StoresTest, OtherUsersCannotReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
-// The two games use different paths to the same folder. The second game must also be refused if the file system does not support
-// locks, or supports locks only for the second game.
+// The two games use different paths to the same folder. The second game must notice the first game even if file locks do not
+// work, or if they work only for the second game.
 TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");
@@ -431,7 +431,7 @@ TEST(UserDataFolder, FallsBackToHomeFolder) {
     unsetenv("XDG_DATA_HOME");
 }
 
-// The user "root" may write into every folder, so the test creates and checks the folders as another user.
+// The user "root" can write into every folder, so the test creates and checks the folders as another user.
 TEST_F(FilesTest, FolderWithoutWritePermissionIsFound) {
     using std::filesystem::perms;
     std::filesystem::create_directories(folder);
@@ -466,7 +466,7 @@ TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
         EXPECT_FALSE(storage().remove(path)) << path;
         EXPECT_FALSE(storage().exists(path)) << path;
     }
-    EXPECT_FALSE(storage().remove("")); // the folder itself
+    EXPECT_FALSE(storage().remove("")); // the empty path is the storage folder itself
     EXPECT_FALSE(bundle().write("x", "x"));
 }
 

@@ -33,8 +33,8 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// Replaces the function of OpenGL. If `cardIsOld` is true, the game is told that the graphics card only supports small textures,
-// so the card is too old for the game. When the game requests software rendering, `cardIsOld` becomes false.
+// Replaces OpenGL's glGetIntegerv(). If `cardIsOld` is true, the game is told that the graphics card only supports small
+// textures, so the card is too old for the game. When the game requests software rendering, `cardIsOld` becomes false.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
@@ -233,7 +233,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         for (int y = 0; y < options.height; ++y) {
             glReadPixels(0, options.height - 1 - y, options.width, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
             for (int x = 0; x < options.width; ++x) {
-                const std::uint32_t pixel = row[std::size_t(x)]; // red first
+                const std::uint32_t pixel = row[std::size_t(x)]; // red is in the lowest byte
                 const std::uint32_t seen = (pixel & 0xff00ff00) | (pixel & 0xff) << 16 | (pixel >> 16 & 0xff);
                 wrong += seen != motley.pixels()[y * options.width + x];
             }

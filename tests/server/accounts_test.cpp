@@ -468,7 +468,7 @@ TEST_F(Accounts, GuestsOnOneDeviceHaveSeparateSaves) {
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // the first guest signs in again
+    Networking::gameService->uid = "somebody else"; // the first guest signs in to the game service again
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
@@ -704,11 +704,11 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
     otherDeviceReaches(9);
     connect("fbm");
     EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance())
-        << "the guest's conflict must not be shown to a player who has logged in";
+        << "a player who has logged in must not be asked to choose between two saves of the guest";
 }
 
-// Both saves contain a win whose results the player has not seen yet. The game must count only the win and the quest progress in
-// the chosen save.
+// The save on this device and the save from the other device each contain a win whose results the player has not seen yet. The
+// player chooses one save. The game must count only the win and the quest progress in this save.
 TEST_F(SaveConflicts, WinInSaveSelectedByPlayerUnlocksNextLevel) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();

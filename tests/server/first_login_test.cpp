@@ -346,7 +346,8 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// Before the update, the game stored only that the server did not know all progress. Now it also stores what the server knows.
+// The save comes from an older version of the game, which stored only that the server did not know all progress. The current
+// version also stores which progress the server knows.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

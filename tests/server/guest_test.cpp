@@ -121,7 +121,7 @@ TEST_F(ExpiringItems, OneDaySubscriptionLastsOneDay) {
     EXPECT_EQ(left(), day - hour);
 }
 
-// The server may also list subscriptions that have expired, and it may leave out when a subscription was bought.
+// The server's list can contain subscriptions that have expired, and subscriptions without a purchase time.
 TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
     const auto now = std::int64_t(rt::wallClock());
     const auto of = [](int id, int count, int days, std::int64_t buyTime) {

@@ -61,7 +61,7 @@ constexpr int audits[] = {0, 1, 0};
 // The duration of a sale. The game's clock may lag behind the server's clock by the delay of a response, so the sale must be
 // longer than this delay.
 constexpr int saleSeconds = 10;
-// What each device buys. All other changes of an account must have other amounts of gold and boosters, because the game
+// The items and gold that each device buys. All other changes of an account must have different amounts, because the game
 // recognises its own changes in the server's data only by their amounts.
 constexpr struct Goods {
     int item, gold;
@@ -178,8 +178,8 @@ public:
         end();
     }
 
-    // Ends the process, as if the game were killed. In most cases, this happens during an action. The game may save this action
-    // completely or not at all, but not in part.
+    // Ends the process, as if the game were killed. In most cases, this happens during an action. The game must have saved this
+    // action either completely or not at all.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -245,11 +245,11 @@ private:
     //
     // The books contain a record for each account, with these members:
     // - `states`: a list of all states of the account that would be correct
-    // - `open`: the devices that may have changes which they have not uploaded yet
+    // - `open`: the devices on which the account was changed, if these changes are possibly not uploaded yet
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: the device whose guest's progress the account is receiving
+    // - `awaits`: if the account is receiving the progress of a guest, the device on which this guest plays
     // - `due`: true if the guest has received a reward from the server since the last check
     //
     // If both `lost` and `shared` are true, the account may have more than its `states` contain.
@@ -269,7 +269,7 @@ private:
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    // Records a change that the account may or may not receive. Afterwards, the states with and without this change are correct.
+    // Records a change that possibly does not reach the account. Afterwards, the states with and without this change are correct.
     void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
@@ -279,7 +279,7 @@ private:
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
     void share(const std::string& owner) { books_[owner].set("shared", true); }
-    // Returns true if responses may be lost. In this case, the game does not know which commands the server has carried out.
+    // Returns true if responses can get lost. In this case, the game does not know which commands the server has carried out.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
@@ -327,7 +327,7 @@ private:
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
-        // The first account to which a guest logs in may take over the guest's progress.
+        // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
         const std::string guest = known.empty() ? Connection::ownerOf("no") : known;
         const Value progress = Connection::saveOf("no", guest);
@@ -341,7 +341,7 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        // The save server replaces the account's progress by the guest's progress. If the save server fails, the game adds the
+        // The save server replaces the account's progress with the guest's progress. If the save server fails, the game adds the
         // guest's gold to the account's gold.
         if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
@@ -349,7 +349,7 @@ private:
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // If the login has no response, the account may still receive progress that the guest makes later.
+        // If the response to the login is lost, the account can also receive progress that the guest makes later.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -411,8 +411,8 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // Buys an item in the purchase window. The player keeps tapping the button while the purchase is pending. The item may be on
-    // sale, and the sale may end between two taps.
+    // Buys an item in the purchase window. The player keeps tapping the button while the purchase is pending. Sometimes the item
+    // is on sale, and the sale ends between two taps.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -445,8 +445,8 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if the player may have only one booster of this kind left. The test must not use this last booster, because
-    // the server's list of boosters could then be empty, and other devices ignore an empty list.
+    // Returns true if the player possibly has only one booster of this kind left. The test must not use this last booster,
+    // because the server's list of boosters could then be empty, and other devices ignore an empty list.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
@@ -504,8 +504,8 @@ private:
         WheelDialog::hideIfAny();
     }
 
-    // Simulates that the guest has uploaded a save from another device. The player must then choose one of the two saves. Gold
-    // that is bought before the choice is added to both saves.
+    // Simulates that the guest has uploaded a save from another device. The player must then choose one of the two saves. If the
+    // player buys gold before the choice, the game adds the gold to both saves.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -528,7 +528,7 @@ private:
         driver_.foreground();
         driver_.run(chance_.below(5));
         // If an earlier login has no response yet, an account will later receive the guest's progress. The books expect the
-        // progress of the present save, so the player must not choose the other save.
+        // progress in the save on this device, so the player must not choose the save from the other device.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");

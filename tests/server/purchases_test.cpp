@@ -240,7 +240,7 @@ TEST_F(Purchases, NewYearAmuletCausesFewRequestsAfterDeviceSleep) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // the game may send one more "up", because the player has returned
+    EXPECT_LE(asked(), before + 2); // the game can send one more "up", because the device has woken up
 }
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {

@@ -300,7 +300,8 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// Before the update, the game stored only that the server did not know all progress. Now it also stores what the server knows.
+// The save comes from an older version of the game, which stored only that the server did not know all progress. The current
+// version also stores which progress the server knows.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -483,8 +484,8 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// Before the game uploads its save, it asks how much gold the server knows of. After three responses without this number, the
-// game uploads the save anyway.
+// Before the game uploads a save, it asks for the gold in the player's account, because the player may have bought gold on
+// another device. After three responses without this number, the game uploads the save anyway.
 TEST_F(SaveSynchronization, SaveIsUploadedEvenIfResponsesOmitGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
@@ -574,7 +575,8 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     EXPECT_EQ(gold(), 530);
 }
 
-// Before the update, the game stored the server's last known data as a single record. Now it stores a list of records.
+// The save comes from an older version of the game, which stored the server's last known data as a single record. The current
+// version stores a list of records.
 TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
@@ -637,8 +639,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. With this life, the server has as many lives as if
-// it had already counted the last win on this device.
+// On the tablet, the player has won level 9 and accepted a life from a friend. Because of this life, the number of lives at the
+// server looks as if the server had already counted the last win on this device.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

@@ -5,7 +5,7 @@ namespace world {
 namespace {
 
 constexpr const char* network = "okm";
-constexpr const char* refreshing = "okm-refresh"; // the member `network` of a refresh token
+constexpr const char* refreshing = "okm-refresh"; // refresh tokens are stored under this network name
 constexpr int tokenLife = 1800;                   // seconds
 constexpr std::size_t mostProfiles = 100;
 
@@ -18,7 +18,8 @@ Response authorize(World& world, const Request& request) {
     return loginPage(world, network, "OK", page + "?code=" + nextLogin(world, network), page + "?error=access_denied");
 }
 
-// The real page is on the game's own server, not on a server of OK. The query's field `code` contains the player's id.
+// Simulates the page connect.php, which is on the game's own server and not on a server of OK. The query's field `code` contains
+// the player's id.
 Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];

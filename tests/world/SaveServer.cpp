@@ -18,7 +18,7 @@ void putInto(Value account, const Value& save) {
 // the other device, so that the player can choose one of the two saves.
 //
 // Only saves from other devices contain a `stamp`. If the uploaded save has the same stamp, the player has already chosen the
-// save from the other device. A save from another device belongs to the first guest who uploads a save after it.
+// save from the other device. A save from another device belongs to the guest who uploads the next save.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");
@@ -33,7 +33,7 @@ Response save(World& world, const Fields& form, const Value& sent) {
     return said("ok", 1);
 }
 
-// Replaces the account's progress by the guest's progress if the guest has reached a higher level.
+// Replaces the account's progress with the guest's progress if the guest has reached a higher level.
 Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
     const Value his = account(world, form["social"], form["user_id"]);
     const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();

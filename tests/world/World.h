@@ -45,7 +45,7 @@ struct Condition {
 };
 
 // Simulates all servers that the game talks to, on one port of this computer. Each connection has its own thread, but the world
-// handles one request at a time. Tests may use the world's state only while the game is not waiting for a response.
+// handles one request at a time. Tests must not use the world's state while the game is waiting for a response.
 class World {
 public:
     using Script = std::function<Response(const Request&)>;

@@ -146,5 +146,5 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     driver.press("btnShare");
     driver.run(45);
     EXPECT_EQ(boasts(), "000")
-        << "the result 0 must be reported for the posts about the boss and the beaten friend, and for the cancelled post";
+        << "the game must report the result 0 three times: for the boss, for the beaten friend, and for the cancelled post";
 }

@@ -460,7 +460,8 @@ TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueALostLevel) {
     await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
     EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
     playToTheEnd();
-    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "a friend can be asked only once per attempt";
+    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible())
+        << "the player can ask a friend for help only once per attempt";
     driver.press("close_button");
     afterLoss("ok_button");
     begin();
@@ -760,7 +761,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     driver.press("17");
     EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
-    EXPECT_TRUE(says("wait until")) << "without an internet connection, the dialog must not suggest to ask friends";
+    EXPECT_TRUE(says("wait until")) << "without an internet connection, the dialog must not suggest asking friends for lives";
     driver.run(4);
     driver.resize(1920, 1080);
     driver.run(1);
@@ -848,7 +849,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
         if (!isLifted) lift();
         driver.run(1);
         EXPECT_EQ(Main::player.coins(), 100)
-            << "the player pressed the button while it showed the price 4, so it must not sell for 29";
+            << "the player pressed the button while it showed the price 4, so the game must not charge 29";
     }
 }
 
