@@ -25,8 +25,7 @@ const Power powers[] = {
     {"SuperTomatoClearsThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
-// Returns a field in which the special piece and two tomatoes form a vertical line. A vertical line also fits into the first
-// column.
+// Returns a field in which the special piece and two tomatoes form a vertical line.
 std::string lineAround(const Power& power) {
     const int top = std::clamp(power.row - 1, 0, 5);
     std::string codes;

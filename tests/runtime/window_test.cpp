@@ -42,7 +42,7 @@ void glGetIntegerv(GLenum what, GLint* value) {
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
-// The time that each buffer swap blocks the game.
+// How long each buffer swap blocks the game.
 static std::chrono::duration<double> pictureIsKept{0};
 void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int hour = 3600, day = 86400;
 
-// Tests with a guest. The guest's amulets and subscriptions expire by the device's clock.
+// Tests with a guest. The device's clock determines when the guest's amulets and subscriptions expire.
 class Guest : public EmbeddedData {
 protected:
     Guest() {

@@ -305,8 +305,8 @@ private:
     }
 
     void shakeServers() {
-        // The game does not wait for a response that is 9 seconds late. The server "verify" never gets the last condition, which
-        // must be `Refusal`.
+        // The game does not wait for a response that is 9 seconds late. `Refusal` must stay at the end of this list, because the
+        // server "verify" gets all conditions except the last one.
         constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
                                        {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};

@@ -68,7 +68,7 @@ TEST_F(GameServices, GiveAtMostFiveLivesADay) {
     setLives(4);
     takeFromInbox("1112");
     EXPECT_EQ(world.state("game services")["inbox"].size(), 2u)
-        << "only one life is missing, so the game must accept one of the three lives, and the wish";
+        << "only one life is missing, so the game must accept only one of the three lives, and the friend's wish";
     EXPECT_TRUE(reads("Your lives are full") && reads("x1"));
     press("share_button");
     Connection::up();

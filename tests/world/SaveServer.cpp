@@ -14,8 +14,9 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// Stores the uploaded save, unless the server has a save from another device. In this case, the response contains the save from
-// the other device, so that the player can choose one of the two saves.
+// Stores the uploaded save. But if the server has a save from another device, the function does not store the upload. The
+// response then contains the save from the other device, so that the player can choose one of the two saves. If the form contains
+// "rewrite=1", the upload is always stored.
 //
 // Only saves from other devices contain a `stamp`. If the uploaded save has the same stamp, the player has already chosen the
 // save from the other device. A save from another device belongs to the guest who uploads the next save.

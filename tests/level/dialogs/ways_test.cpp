@@ -224,7 +224,7 @@ TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     playToTheEnd();
     await<LastChance>();
     world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
-    // When the game returns from the background, it asks the server whether a friend has helped.
+    // When the game returns from the background, it asks the server whether a friend has helped the player.
     driver.background();
     driver.foreground();
     driver.run(6);
