@@ -91,7 +91,8 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // When the menu opens at startup, no screen has been left. But when a level is restarted, the old level has been left.
+    // At startup, do not dispatch SCREEN_LEFT, because the menu is the first screen. If a level is restarted, dispatch the event,
+    // because the player has left the old level.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
@@ -209,7 +210,7 @@ void Display::initMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    // The call of hide() below unfreezes the map only if the loading screen is not sliding out yet. So unfreeze the map here.
+    // Unfreeze the map here, because hide() below does not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
@@ -238,7 +239,8 @@ void Display::onUpdateMap() {
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
-    // A newly loaded save may contain a won level whose results were never shown. Now announce what the player has unlocked.
+    // A newly loaded save can contain a won level whose results were never shown. In this case, announce now what the player has
+    // unlocked by winning this level.
     if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }

@@ -30,8 +30,8 @@
 namespace hollyfen {
 namespace {
 
-// After the level has been created, the game waits this long before the loading screen slides out, and before the level slides
-// in. Unit: 1/30 s.
+// Delays in units of 1/30 s, counted from the moment when the level has been created. After the first delay, the loading screen
+// slides out. After the second delay, the level slides in.
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 

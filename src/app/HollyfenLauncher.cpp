@@ -44,8 +44,7 @@ void HollyfenLauncher::layOut() {
 }
 
 void HollyfenLauncher::onEnterFrame() {
-    // In each game step, move the progress bar half of the remaining way to `maxPercents`. So when loading is finished, the
-    // progress bar is full almost immediately.
+    // In each game step, move the progress bar half of the remaining way to `maxPercents`.
     if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 

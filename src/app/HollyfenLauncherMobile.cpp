@@ -89,7 +89,7 @@ std::string embedded(const std::string& file) {
 // Otherwise, the player would get a different alert, which says that they can play without saving.
 void giveUp(const std::string& folder) {
     // Write this message to stderr, because the log file is in the same folder.
-    std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n';
+    std::cerr << "The game cannot start, because it cannot write to its folder " << folder << '\n';
     StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
 }
 

@@ -36,7 +36,7 @@ const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// These two functions return a complete URL. An address from the settings may be the path of a file that is shipped with the
+// These two functions return a complete URL. An address from the settings can be the path of a file that is shipped with the
 // game. An address from a downloaded configuration always belongs to a web server.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);

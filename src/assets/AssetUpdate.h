@@ -24,8 +24,8 @@ public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
-    // If assets must be downloaded before the game can start, returns a folder to which the game cannot write them. Returns an
-    // empty text if there is no such folder.
+    // Checks whether the game has write permission in all folders for the assets. Returns the path of the first folder without
+    // write permission, or an empty text if there is none. If all assets are already installed, always returns an empty text.
     static std::string closedFolder();
 
 private:
@@ -99,8 +99,9 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // Sync::WithNext during the first download: the game does not wait until each file has reached the disk. This is faster, and
-    // a power cut does no harm. The file list is written last, and without this list the next start downloads everything again.
+    // During the first download, the value is Sync::WithNext: for more speed, the game does not wait until each file has reached
+    // the disk. The file list is written last. So if a power cut damages the files, there is no file list yet, and the next start
+    // downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

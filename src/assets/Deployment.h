@@ -13,12 +13,12 @@ namespace hollyfen {
 class Deployment {
 public:
     static const rt::Value& settings();
-    // Returns true if a configuration from `address` may change the addresses of the servers. The address must use HTTPS or
-    // belong to this computer. If the configuration came over unencrypted HTTP, an attacker could replace the servers with their
-    // own and receive the players' saves. Returns false for a configuration file that is shipped with the game, because this file
-    // contains no new addresses.
+    // Returns true if a configuration from `address` is allowed to change the addresses of the servers. The address must use
+    // HTTPS or belong to this computer. If the configuration came over unencrypted HTTP, an attacker could replace the servers
+    // with their own and receive the players' saves. Returns false for a configuration file that is shipped with the game,
+    // because this file contains no new addresses.
     static bool believes(const std::string& address);
-    // Returns the URL of a configuration that may contain new addresses of servers. Empty: there is no such configuration.
+    // Returns the URL of a configuration that can contain new addresses of servers. Empty: there is no such configuration.
     static std::string remoteConfig();
 
     // Returns a copy of the settings in which the members of `newer` replace the old values.

@@ -20,8 +20,8 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// Returns the item as the sale `action` offers it. If the sale does not contain a price or a number of units for this item, the
-// value from the catalogue is used.
+// Returns the item with its price and its number of units in the sale `action`. If the sale does not contain one of these values,
+// the value from the catalogue is used.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();

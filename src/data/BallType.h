@@ -52,8 +52,7 @@ struct BallSubtype {
     static constexpr int L_BOMB = 24, T_BOMB = 25;
     static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
     static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
-    // The three stages of a worm: worm, chrysalis and butterfly. Each of these pieces has the same number as its type and
-    // subtype.
+    // The three stages of a worm: worm, chrysalis and butterfly. The type and the subtype of each stage are the same number.
     static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
 };
 

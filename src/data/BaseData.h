@@ -22,7 +22,7 @@ protected:
     struct Field {
         std::string_view name;
         Kind kind;
-        std::function<void(const rt::Value&)> assign; // stores a value in the field; the value can be converted to `kind`
+        std::function<void(const rt::Value&)> assign; // stores a value in the field; only called if the value fits `kind`
     };
     virtual std::vector<Field> fields() = 0;
 };

@@ -65,7 +65,7 @@ struct CellTarget {
 // the targets, and for the pieces that a storage needs.
 struct PieceCode {
     enum Traits : unsigned {
-        PLACED = 1,       // the piece may be on the field when the level starts
+        PLACED = 1,       // the piece can be on the field when the level starts
         INGREDIENT = 2,   // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
         STORAGE = 4,      // the piece collects vegetables that are matched beside it
         LARGE = 8,        // the piece covers two by two cells

@@ -90,8 +90,8 @@ public:
         return sound;
     }
 
-    // Returns the entries of the setting `key`, in which each entry describes an object in a cell, such as a snail. The entry's
-    // key is the position of the cell. If the cell does not contain such an object, the entry is reported and left out.
+    // Returns the entries of a setting that describes objects on the field, such as "snails". The name of each entry is the
+    // position of a cell. If this cell does not contain such an object, the entry is reported and left out.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -124,7 +124,7 @@ void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
         if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
 }
 
-// Returns what one of the eight sectors of a pizza needs. `pizza` is a list, or a record with the keys "0" to "7".
+// Returns the pieces that one of the eight sectors of a pizza needs. `pizza` is a list, or a record with the keys "0" to "7".
 rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
@@ -136,8 +136,9 @@ bool isPizza(const rt::Value& value) {
     return value.size() == pizzaSectors;
 }
 
-// Returns true if `value` describes a spider: a list with three values. The first value is 1 if the spider turns before each
-// throw. The second value is the number of moves between two throws. The third value is the spider's direction in degrees.
+// Returns true if `value` describes a spider that throws webs: a list with three values. The first value is 1 if the spider turns
+// before each throw. The second value is the number of moves between two throws. The third value is the spider's direction in
+// degrees.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
     return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;

@@ -38,7 +38,7 @@ struct LevelData {
     };
     struct Spider {
         BubblePosition at;
-        bool rotates;  // true if the spider turns before each throw
+        bool rotates;  // true if the spider turns each time before it throws webs
         int period;    // the spider throws webs every `period` moves; 0: never
         int direction; // direction at the start, in degrees clockwise from up; a multiple of 45
     };

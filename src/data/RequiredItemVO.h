@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// A target of a level. The player must either collect pieces, or remove glass or overlays from cells. If `key` begins with "c",
-// the player must remove something.
+// A target of a level. The player must either collect pieces, or remove something from cells: glass or an overlay, such as a
+// cloud. If `key` begins with "c", the player must remove something.
 struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey, int target = 0);
 
@@ -20,8 +20,8 @@ struct RequiredItemVO {
     int cellType = 0;                           // code of the glass or overlay to remove, see CellTarget; 0: collect pieces
     std::optional<BallPrimeType> ballPrimeType; // the pieces to collect; empty: remove glass or overlays
     int primeType = 0;                          // code of the pieces to collect, see PieceCode; 0: remove glass or overlays
-    int target = 0;                             // how many pieces or cells are required
-    int count = 0;                              // how many the player already has; may be higher than `target`
+    int target = 0;                             // number of pieces or cells that are required
+    int count = 0;                              // number of pieces or cells so far; can be higher than `target`
 };
 
 } // namespace hollyfen

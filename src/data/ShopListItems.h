@@ -55,9 +55,8 @@ public:
     Item getBoosterByName(std::string_view name) const;
     Item getBoosterByLevel(int level) const; // returns the item that the player unlocks at this level
 
-    // Returns how many seconds after its purchase the item expires. If there is an offer for the first purchase, the item may
-    // have a different duration in this offer. If `firstBuy` is true, the function returns this duration even if the offer has
-    // ended.
+    // Returns how many seconds after its purchase the item expires. This duration can be different in a special offer for the
+    // player's first purchase. If `firstBuy` is true, returns the duration in this offer even if the offer has ended.
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// A message that the friend `userId` has already sent to the player. `requestId` is the kind of the message, for example
-// Connection::FRIEND_REQUEST_SEND_LIFE if the friend has sent a life.
+// A message that a friend has already sent to the player. `userId` is the id of this friend, and `friendId` is the player's own
+// id. `requestId` is the kind of the message, for example Connection::FRIEND_REQUEST_SEND_LIFE if the friend has sent a life.
 struct LockItem {
     std::string friendId, userId;
     int requestId = -1;

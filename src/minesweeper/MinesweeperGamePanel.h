@@ -20,7 +20,8 @@ public:
     explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
     void destruct() override;
 
-    // Shows the number of remaining mines. The score on the bucket rises later, when the flying stars reach the bucket.
+    // Shows the number of remaining mines immediately. The displayed score rises later, when the flying stars reach the bucket
+    // that collects them.
     void updateScore(int score, int minesLeft);
     void setFinalScore(int score);
     void restart();

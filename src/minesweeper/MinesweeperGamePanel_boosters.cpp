@@ -47,7 +47,7 @@ void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
         button->setArmed(button == selectedButton_);
-        button->setFilter(nullptr); // setArmed() makes the button of a locked booster grey, but the padlock is enough here
+        button->setFilter(nullptr); // removes the grey colour of locked boosters, because the padlock already marks them
         button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->number()) < 1);
         button->getChild("icon").setVisible(!locked);
         if (locked) button->getChild<Container>("bg").setFrame(lockedFrame);
@@ -61,8 +61,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // While a booster is being used, the field is locked, and this call does not enable the hint button and the rules button.
-    // SapperEvent::UNLOCK_BUTTONS enables them when the booster's effect has ended.
+    // If a booster is being used, the field is locked, so the hint button and the rules button stay disabled. They are enabled
+    // when the booster's effect has ended (SapperEvent::UNLOCK_BUTTONS).
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

@@ -7,14 +7,14 @@
 namespace hollyfen {
 
 // A quest with its conditions and its reward. The state can only advance to a higher number. Each change of the state dispatches
-// QuestEvent::QUEST_STATE_CHANGE. The listeners of this event may change the state again or destroy the quest. A destroyed quest
+// QuestEvent::QUEST_STATE_CHANGE. The listeners of this event can change the state again or destroy the quest. A destroyed quest
 // has the id -1.
 class QuestItem : public rt::Dispatcher, public std::enable_shared_from_this<QuestItem> {
 public:
     using Conditions = std::vector<std::shared_ptr<QuestConditionItem>>;
     static constexpr int STATE_INACTIVE = 0; // the start conditions are not met yet
     static constexpr int STATE_NEW = 1;      // the player has not tapped the quest's icon yet; progress is not counted
-    static constexpr int STATE_PENDING = 2;  // the game never sets this state, but stored quests may have it
+    static constexpr int STATE_PENDING = 2;  // the game never sets this state, but stored quests can have it
     static constexpr int STATE_ACTIVE = 3;   // progress is counted
     static constexpr int STATE_DONE = 4;     // all conditions are met
     static constexpr int STATE_REWARD = 5;   // the quest's window offers the reward

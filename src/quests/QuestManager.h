@@ -20,8 +20,8 @@ class QuestMobileLocalStorage;
 
 // Manages the current player's quests. QuestMobileLocalStorage stores the progress of the quests, and this class sends every
 // change to the storage as a message. When the storage has changed, this class reads the active quests again and dispatches
-// NetworkEvent::QUEST. All this happens synchronously, and the event's listeners may call this class again. Therefore, loops must
-// run over copies of the quest lists. If there is no storage, the player has no quests, and no progress is counted.
+// NetworkEvent::QUEST. The quest lists can therefore change during each call that reports progress or changes a quest, so loops
+// must run over copies of these lists. If there is no storage, the player has no quests, and no progress is counted.
 class QuestManager : public rt::Dispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;

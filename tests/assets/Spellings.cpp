@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-constexpr int mostPieces = 2; // a composed name may contain at most this many other names, see Spellings::composes()
+constexpr int mostPieces = 2; // a composed name can contain at most this many other names, see Spellings::composes()
 
 struct Token {
     enum Kind { Word, Literal, Sign } kind;

@@ -83,8 +83,8 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    // Keys such as "use_booster5_3" are words for quests. They consist of the type of the quest, a 2 or 5 for plural forms, and
-    // the id of an item.
+    // Keys such as "use_booster5_3" belong to words in the descriptions of quests. They consist of the type of the quest, a 2 or
+    // 5 for plural forms, and the id of an item.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
@@ -109,8 +109,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The constant must occur in the code, besides its declaration and its entry in the table of sounds. If the id is only
-        // the beginning of other ids, the table has no entry for the constant.
+        // The code must use the constant. Its declaration and its entry in the table of sounds do not count as uses. If the id is
+        // only the beginning of other ids, the table has no entry for the constant.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -187,7 +187,7 @@ TEST(AssetNames, FontsArmaturesAndParticleEffectsAreAllUsed) {
          allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
-        // The constant must occur in the code, besides its declaration and its entry in the table of presets.
+        // The code must use the constant. Its declaration and its entry in the table of presets do not count as uses.
         EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }

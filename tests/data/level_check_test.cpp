@@ -114,10 +114,11 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
         {"suggestCord_step1",
          [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // a lesson without a text
         {"questRequirements", with("questRequirements", R"({"1": 1, "2": 1, "3": 1, "4": 1, "c20": 1})")},
-        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // boxes have no icon
-        {"questRequirements",
-         both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // butterflies need "10"
-        {"questRequirements", with("type", "\"boss\"")},                                // flowers do not damage the boss
+        // Boxes cannot be a target, because there is no icon for them.
+        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))},
+        // Butterflies have the code 603 in `crysMap`, but the code 10 as a target.
+        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))},
+        {"questRequirements", with("type", "\"boss\"")}, // in a level with a boss, flowers cannot be a target
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
         {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // the only entry is for flasks, not for pepperboxes
         {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the gate

@@ -84,7 +84,7 @@ TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     world::join(world, who);
     world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
     toGame(who);
-    driver.find("cherry_holder")->dispose(); // the cherry's flickering fuse would change the size of the hint panel
+    driver.find("cherry_holder")->dispose(); // remove the cherry, because its flickering fuse changes the size of the hint panel
     constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
                                                {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
                                                {1550, 1000}, {1920, 1080}, {2520, 1080}};

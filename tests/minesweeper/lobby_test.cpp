@@ -124,7 +124,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     toMapAs();
     toLobby();
     world.answer("start_miner_game", "{}");
-    world.set({world::Condition::Late, 7}, "game"); // the response takes 7 seconds, so all taps in this test come earlier
+    world.set({world::Condition::Late, 7}, "game"); // the server responds after 7 seconds; all taps in this test come before that
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.at(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);

@@ -63,7 +63,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
         const char* key;
         int item;
         const char *target, *map;
-        int row, code; // `code` is written into the first column of this row of `map`
+        int row, code; // the test writes `code` into the first cell of the row `row` in `map`
     };
     const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
                           {"on_field_item", 8, "8", "crysMap", 6, 8},
@@ -216,7 +216,7 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
         win(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
-    // If the shop sells subscriptions, a win against a boss is never reported as "boss_hard".
+    // Removes the subscription from the shop before the win, because "boss_hard" is only counted if there is no subscription.
     const auto beatBossWithoutSubscriptions = [&] {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())

@@ -30,8 +30,8 @@ constexpr double cursorSeconds = 0.1;
 // the purchase window, which is still closing.
 constexpr double secondsAfterPurchase = 0.5;
 
-// The booster for which the player is selecting a cell. The panel owns the cursor. When the cursor is disposed, the timer and the
-// touch listener of the selection end too.
+// The booster for which the player is selecting a cell. `cursor` shows this booster on the field. `target` is the selected cell;
+// null: the player has not selected a cell yet.
 struct Aim {
     std::shared_ptr<Booster> booster;
     rt::Weak<BoosterCursorView> cursor;
@@ -108,7 +108,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    // Disable the hint button and the rules button. They may be enabled if the player has just bought the booster.
+    // Disable the hint button and the rules button, because the purchase of a booster enables them.
     panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);

@@ -35,8 +35,8 @@ public:
     // Opens the cell. If `cascade` is true and no mine is next to this cell, all neighbours open too, as soon as the cover of
     // this cell has disappeared.
     void open(bool cascade = true);
-    // Returns true if this cell is a closed mine and all its neighbours are open. Neighbours with mines may still be closed if
-    // open cells enclose them. `MinerField` then opens this mine automatically. The same rule applies to empty cells.
+    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. A closed mine
+    // counts as an open neighbour if open cells enclose it. Always returns false for cells with a number.
     bool checkOpen() const;
 
 private:

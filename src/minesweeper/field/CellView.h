@@ -21,7 +21,7 @@ public:
     // Removes the cover with an animation, and then calls `uncovered`. If the cell has no cover, this function does nothing, and
     // `uncovered` is never called.
     void animateOpen(std::function<void()> uncovered);
-    void showHint(); // tambourine booster: lets the player look through the cover for a short time
+    void showHint(); // makes the cover transparent for a short time; used by the tambourine booster
     void showBomb() { releaseStars(); }
     void explode();
     void createBomb();

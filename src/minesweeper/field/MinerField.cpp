@@ -117,7 +117,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // When this mine opens, the last closed mines may open automatically. In this case, the player has won.
+    // When this mine opens, the last closed mines can open automatically. In this case, the player has won.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -152,7 +152,7 @@ void MinerField::unlockFrom(Phase phase) {
 // -- score and result
 
 // After the player has touched a mine, a cascade may still be opening cells. These cells increase the score, but cannot win the
-// game. If a friend helps the player, continueAfterExplode() calls this function again, and the player may win.
+// game. If a friend helps the player, continueAfterExplode() calls this function again, and the player can win.
 void MinerField::update() {
     if (isWin()) return;
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;

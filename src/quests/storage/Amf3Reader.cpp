@@ -8,7 +8,7 @@ namespace {
 using Damaged = ByteReader::Damaged;
 
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
-// Flags in the lowest bits of the header that strings, dates, arrays and objects start with.
+// Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
 constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8;
 
 // Maximum depth and size of the decoded value. It is not enough to limit the size of the file, because a reference takes only a
