@@ -35,7 +35,7 @@ protected:
     }
     void pack() { packProject(folder_, folder_ / "bin", folder_ / "work"); }
 
-    // Returns the content of the file `path` in an archive of the folder bin/host, from which the game downloads its pictures.
+    // Returns the content of the file `path` in this archive. `device` is the kind of device, such as "AND_HD".
     std::string unpacked(const std::string& device, const std::string& archive, const std::string& path) {
         const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
         for (const auto& entry : entries.value())
@@ -49,7 +49,7 @@ protected:
                                            unpacked(device, name, path + ".xml"));
     }
 
-    // Returns a map from the file name of each archive to its version. The key "" leads to the version of the whole list.
+    // Returns the version of each archive by its file name. The value for the key "" is the version of the whole list.
     std::map<std::string, std::string> versions(const std::string& device) {
         const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
         const rt::xml::Element& version = *list->child("version");
@@ -64,7 +64,7 @@ protected:
 
 } // namespace
 
-TEST_F(AssetPacking, TrimmedPictureKeepsItsOriginalSize) {
+TEST_F(AssetPacking, AtlasKeepsOriginalSizeOfTrimmedPicture) {
     write("art/atlases/AtlasCloud/atlas.json", R"({"scale": {"fine/": 2}, "skip": ["draft"]})");
     for (const char* name : {"plain", "fine/twin", "draft"})
         draw(fmt::format("art/atlases/AtlasCloud/{}.svg", name), 101, 60,
@@ -147,7 +147,7 @@ TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
-TEST_F(AssetPacking, FilesFromAnotherToolVersionAreRebuilt) {
+TEST_F(AssetPacking, NewVersionOfAssetcCreatesAllPicturesAgain) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/layouts/Card.svg", 30, 30,
          "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
@@ -164,7 +164,7 @@ TEST_F(AssetPacking, FilesFromAnotherToolVersionAreRebuilt) {
     for (const auto& [picture, made] : pictures) EXPECT_TRUE(readFile(picture) == made) << picture << " must be created again";
 }
 
-TEST_F(AssetPacking, EveryErrorIsReportedWithItsLine) {
+TEST_F(AssetPacking, AllErrorsAreReportedTogether) {
     draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
     pack();
     const auto before = versions("AND_HD");

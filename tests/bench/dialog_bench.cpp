@@ -8,8 +8,8 @@ using namespace rt;
 
 namespace {
 
-// Draws all frames of this layout and of the layouts inside it, as the game does when it opens a dialog. Each layout is drawn
-// once.
+// Draws this layout and all layouts inside it, as the game does when it opens a dialog. Skips the layouts whose names are already
+// in `drawn`.
 void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
     if (!drawn.insert(layout.classPath()).second) return;
     for (int frame = 0; frame < layout.frameCount(); ++frame) {

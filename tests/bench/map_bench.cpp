@@ -34,7 +34,7 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     int placed = 0;
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;
     Map::getInstance().initAvatars();
-    swipeAcross(false); // load the friends' photos before the measurement, because they stay in memory
+    swipeAcross(false); // load the friends' photos now, so that the measurement does not count their memory
     game.driver.run(5);
     const double before = megabytesInUse();
 

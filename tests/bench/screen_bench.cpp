@@ -48,9 +48,8 @@ void openLevel(drive::Driver& driver, const std::string& level) {
 }
 
 // Measures how long the main thread needs for one frame of a level that nobody plays. The main thread handles events and
-// animations, and prepares the draw calls. The graphics driver draws the pixels in its own threads, which are not measured. The
-// number of draw calls is the number that a graphics card needs. Software rendering needs more, because each of its draw calls
-// can use only one texture.
+// animations, and prepares the draw calls. The graphics driver draws the pixels in its own threads, which are not measured. Also
+// reports how many draw calls a frame needs on a graphics card. Software rendering needs more draw calls.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);

@@ -50,7 +50,7 @@ void memoryAfterFiftyScreens(benchmark::State& state) {
         driver.start();
         if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
-        changeScreens(driver); // load everything that stays in memory before the measurement
+        changeScreens(driver); // load everything that stays in memory, so that the measurement does not count it
         const double before = megabytesInUse();
         for (auto _ : state) changeScreens(driver);
         state.counters["usedMB"] = before;

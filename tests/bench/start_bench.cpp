@@ -14,7 +14,7 @@ namespace {
 
 // Runs the game in real time until it shows the main menu. The process then ends with the exit code 0.
 [[noreturn]] void playUntilTheMenuIsThere(const std::string& storage) {
-    const drive::Driver player; // only used to find objects, because the game runs in its own frame loop
+    const drive::Driver player; // only searches for the button "btnPlay"; does not control the game
     rt::App::Options options;
     options.storage = storage;
     if (!rt::app().start(options)) _exit(1);
@@ -35,8 +35,8 @@ bool startGame(const std::string& storage) {
     return end == 0;
 }
 
-// Measures how long the game takes to start. If `installed` is true, the game has already been started once before the
-// measurement.
+// Measures how long the game takes to start. If `installed` is true, measures the second start. The game then starts faster,
+// because the first start has already installed the pictures.
 void start(benchmark::State& state, bool installed) {
     const std::string storage = scratchPath("start");
     bool arrived = !installed || startGame(storage);

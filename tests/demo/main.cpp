@@ -34,7 +34,7 @@ constexpr const char* sales = R"({
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
-    world::join(outside, player); // if the guest logs in, the game uses this account
+    world::join(outside, player); // create the account that the guest gets after a login
     // The player must have registered long ago, because new players get no special offers.
     world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00");
     for (const char* sender : {"100001", "100004"})

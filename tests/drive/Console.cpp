@@ -64,7 +64,7 @@ bool Console::obey(const std::string& line) {
         const std::string lines = answer(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
-    } catch (const std::exception& failure) { // not only a Refusal, because no failed command may end the test driver
+    } catch (const std::exception& failure) { // catch all exceptions, so that the test driver continues after any failure
         std::string why = failure.what();
         std::ranges::replace(why, '\n', ' ');
         std::cout << "error: " << why << std::endl;

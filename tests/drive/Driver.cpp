@@ -57,7 +57,7 @@ std::vector<DisplayObject*> allAt(const std::string& path) {
 
 Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
 
-// Returns the part of `area` that is visible on the screen. The object and its ancestors may clip the area.
+// Returns the part of `area` that is inside the screen and not clipped by the object or its ancestors.
 Rect shownPart(const DisplayObject& object, Rect area) {
     for (const DisplayObject* up = &object; up; up = up->parent())
         if (up->clip()) area = area.intersected(up->matrixToRoot().bounds(*up->clip()));

@@ -23,7 +23,7 @@ std::string className(const rt::DisplayObject& object); // returns the name of t
 
 // Runs the game on a simulated device without a display, and plays it like a person, for example by touching buttons. The game's
 // time does not advance by itself, but only in functions such as run(). Most functions throw a Refusal if a player could not do
-// the same at the moment. Only one Driver may exist at a time, because the runtime has global state.
+// the same at the moment. Only one Driver can exist at a time, because the runtime has global state.
 class Driver {
 public:
     Driver();
@@ -63,7 +63,7 @@ public:
 
     // Returns the front-most object with this path, even if the object is hidden. Null: there is no such object.
     rt::DisplayObject* find(const std::string& path) const;
-    std::string tree(const std::string& path = {}) const; // lists this object and all objects inside it; empty path: all objects
+    std::string tree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
     std::string texts() const;                            // lists all visible texts with their positions
     // Returns the shortest path with which press() touches this object. If there is no such path, for example because the object
     // has no name, returns a position such as "540 960". If the player cannot touch the object, returns an empty text.

@@ -17,12 +17,12 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-// The field may stay locked for this many seconds after a move. In a level with only a few kinds of pieces, falling pieces can
-// keep forming new matches for a long time.
+// If the field is still locked this many seconds after a move, the command fails. The limit is high, because falling pieces can
+// form new matches for a long time if a level has only a few kinds of pieces.
 constexpr double longestCascade = 180;
 
-// The level that startLevel() has started without the rest of the game; null: there is no such level. The pointer is never
-// deleted, because the destructor of the level needs the stage, which no longer exists at the end of the process.
+// The running level if startLevel() has opened only its field; null otherwise. This pointer is never destroyed, because the
+// destructor of the level needs the stage, which no longer exists at the end of the process.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {

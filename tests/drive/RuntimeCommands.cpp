@@ -127,7 +127,7 @@ constexpr Command commands[] = {
     {"press", "BUTTON", When::Running, "presses this button; the command buttons lists all buttons",
      [](Driver& driver, Words& words) {
          const std::string name = words.text();
-         if (words.left()) { // the command `buttons` lists a button without a name as "X Y"
+         if (words.left()) { // two arguments are a position; the command `buttons` prints it for a button without a name
              Words place({name, words.last(words.text())});
              driver.tap(place.last(place.point(driver)));
          } else {

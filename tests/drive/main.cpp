@@ -16,8 +16,8 @@ namespace {
 // the failure with its exit code.
 constexpr const char* failed = "DRIVE_FAILED";
 
-// Reads a line from standard input, byte by byte. A buffer would also contain the commands after "quit" or "kill", and these
-// commands would be lost when the test driver restarts itself.
+// Reads a line from standard input, byte by byte. std::getline() would also read the next lines into a buffer. The commands after
+// "quit" or "kill" would then be lost when the test driver restarts itself.
 bool readLine(std::string& line) {
     line.clear();
     char next = 0;

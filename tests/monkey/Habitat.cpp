@@ -24,13 +24,14 @@ constexpr double firstDay = 1'780'000'000, day = 86'400;
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
-// Levels with lessons or bosses, levels next to a road block, and the last level. They are chosen more often than other levels.
+// Levels with lessons or bosses, levels next to a road block, and the last level. The simulated player starts at these levels
+// more often than at other levels.
 constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60, 75, 90, 105, 120};
 constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
 constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
 
-// Name of a member of `memory_`. This member exists while the player has lost lives on another device, and this device does not
-// know about the loss yet.
+// Key in `memory_`. The key exists while the player has lost lives on another device and this device does not know about the loss
+// yet.
 constexpr const char* livesLostElsewhere = "lives lost elsewhere";
 
 // After these error responses, the player cannot play on until the game is restarted.
@@ -81,7 +82,7 @@ Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memo
     driver.devices.facts->languageCode = anyOf(lot, hollyfen::LangManager::ALL);
     const rt::devices::Screen screen = anyOf(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
-    // Draw only one of five games, because drawing takes most of the time.
+    // Run the game without graphics unless the seed is a multiple of 5, because drawing takes most of the time.
     if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None;
     driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
     driver.options.storage = folder + "/device";

@@ -34,8 +34,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. If the player's account at the game server has at least as
-    // many lives, hasLostLivesElsewhere() returns false from then on.
+    // `lives` is the number of lives in this device's save. If the game server has at least as many lives, this device knows
+    // about the loss, and hasLostLivesElsewhere() returns false from then on.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

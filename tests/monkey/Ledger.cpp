@@ -37,8 +37,8 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "MinerRules",
                                       "mini-game"};
 
-// Returns everything that the player owns, as a record of numbers. A number may only decrease for a valid reason, see mayFall().
-// The number of an amulet is the time when the amulet expires.
+// Returns everything that the player owns, as a record of numbers. A number must not decrease without a valid reason, see
+// mayFall(). The number of an amulet is the time when the amulet expires.
 Value possessions(const Value& save) {
     const Value user = save["user"];
     // If the game does not know the player's account yet, the save contains the gold, lives and free boosters of a new player. Do
@@ -109,8 +109,9 @@ void Ledger::noteOccasions() {
     if (!toStart_) livesDue_ = 0;
 }
 
-// When the game has finished a paid order, adds the gold of this order to what the buyer must own. Unless the simulated servers
-// have failed, the game must finish every order soon, even if the player paid in an earlier run.
+// Checks that the game soon finishes each order that the player has paid for, even if the payment was made in an earlier run.
+// Skips this check if the simulated servers have failed. When an order is finished, adds its gold to the amount that the buyer
+// must own.
 void Ledger::checkOrders() {
     const auto locked = habitat_.world.lock();
     Value buyers = memory_["orders"];
@@ -172,8 +173,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If responses from the servers are pending at the end of this run, the game possibly does not save what the player has spent
-// until the next run. So the ledger forgets how much the player owned of everything that can be spent now.
+// If this run ends while a response from the servers is pending, gold or items that the player has just spent can disappear from
+// the save in the next run. The next run must not report this as a bug, so this function forgets how many of them the player had.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

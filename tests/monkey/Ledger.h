@@ -12,13 +12,13 @@ public:
     Ledger(Habitat& habitat, rt::Value memory) : habitat_(habitat), memory_(std::move(memory)) {}
 
     void followStarts();    // must be called in each frame
-    void check(double now); // `now`: seconds since the start of this run, without the time in the background
+    void check(double now); // `now`: seconds that the game has spent in the foreground in this run
     void keep();            // must be called at the end of a run; saves in `memory` what the next run needs
 
 private:
-    // A valid reason for a loss. For example, the player may lose gold while a window is open in which a tap can spend gold. The
-    // reason remains valid for a few seconds after the window has closed, because the game saves payments and used items with a
-    // delay.
+    // A valid reason for a loss. For example, the player can lose gold while a window is open in which they can buy something.
+    // The reason remains valid for a few seconds after the window has closed, because the game saves payments and used items with
+    // a delay.
     class Occasion {
     public:
         void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at the moment
@@ -38,7 +38,7 @@ private:
     Habitat& habitat_;
     rt::Value memory_;
     Occasion toPay_, toUse_, toStart_, toChooseSave_;
-    int livesDue_ = 0; // number of lives that the player may still lose, because starting a level costs a life
+    int livesDue_ = 0; // number of started levels for which the game has not taken a life from the player yet
     bool wasStarting_ = false;
     std::string starter_; // the social network to which the player was logged in when the last level started
     double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;

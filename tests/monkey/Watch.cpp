@@ -19,7 +19,7 @@ namespace {
 
 using namespace hollyfen;
 
-// Limits in seconds. The field of a won level may ignore touches for two minutes, so `longestSilence` must be longer.
+// Limits in seconds. The field of a won level can ignore touches for two minutes, so `longestSilence` must be longer.
 constexpr double worryingSilence = 5, longestSilence = 180;
 constexpr double longestSameView = 400;
 

@@ -11,7 +11,7 @@ public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}
 
     void glance() { ledger_.followStarts(); } // must be called in each frame
-    void look(double now);                    // `now`: seconds since the start of this run, without the time in the background
+    void look(double now);                    // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
     void keep() { ledger_.keep(); } // must be called at the end of a run; saves in `memory` what the next run needs
 

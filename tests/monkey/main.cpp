@@ -62,7 +62,7 @@ int main(int count, char** arguments) {
         if (!options.contains(arguments[i]) || value < 1) return fmt::print(stderr, "{}", usage), 2;
         options[arguments[i]] = value;
     }
-    setenv("TZ", "UTC", 1); // a seed must give the same dates in every time zone
+    setenv("TZ", "UTC", 1); // games with the same seed must have the same dates on every computer
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
 

@@ -12,8 +12,9 @@ struct Window {
     bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// Each function returns a group of windows. Before you open a window, log the player in and open the map, or start the mini-game
-// for the windows of inTheMiniGame(). The windows of aroundALevel() need a logged-in player only if `needsFriends` is true.
+// Each function returns a group of windows. Before you open a window, log the player in and open the map. For the windows of
+// inTheMiniGame(), also start the mini-game. The windows of aroundALevel() need a logged-in player only if `needsFriends` is
+// true.
 std::span<const Window> aroundALevel(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests

@@ -157,8 +157,9 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
-// Returns how useful a gap at this place is for the ingredients in the rows above. If the gap is below an ingredient, the
-// ingredient falls. If the gap is in a neighbouring column, at least the vegetables beside the ingredient move.
+// Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit. If the gap is below an
+// ingredient, the ingredient falls. A gap in a neighbouring column helps less, because only the pieces beside the ingredient
+// fall.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)

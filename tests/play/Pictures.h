@@ -15,8 +15,8 @@ inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 6 5\n"
                                       "3 5 6 1 2 6 5 6\n";
 
-// A field on which the player can match three tomatoes, by moving the tomato in column 2, row 5 down. Only new pieces that fall
-// into the field can then form further matches.
+// A field on which the player can match three tomatoes, by swapping the tomato at column 2, row 5 with the piece below it. Only
+// new pieces that fall into the field can then form further matches.
 inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
                                          "2 3 5 6 1 2 3 5\n"
                                          "3 5 6 1 2 3 5 6\n"

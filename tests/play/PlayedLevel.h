@@ -29,8 +29,8 @@ public:
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
     bool isOpen() const { return !hasEnded() && field().takesPresses(); } // true if the field accepts input
-    // Returns how many seconds the field may stay locked. If it stays locked for longer, the game has a bug. The limit is higher
-    // while a won level turns the remaining moves into bombs (see MegaHarvest).
+    // Returns the number of seconds after which a locked field counts as a bug. This number is higher while a won level turns the
+    // remaining moves into bombs (see MegaHarvest).
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
     std::vector<Move> moves() const;         // returns all possible moves, sorted by row and column

@@ -8,11 +8,11 @@ namespace hollyfen {
 
 namespace {
 
-// If a level has no time limit, each step advances the game by this many frames at once. This is faster, and most frames only
-// contain animations.
+// If a level has no time limit, each step advances the game by this many frames at once, because this is faster than single
+// frames.
 constexpr int hurried = 12;
-// The field may stay locked for this many seconds after the targets are met. In this time, bombs explode in several rounds, and
-// the falling pieces can form new bombs.
+// The longest time in seconds that the field can stay locked after the targets are met. In this time, bombs explode in several
+// rounds, and the falling pieces can form new bombs.
 constexpr double longestFinale = 120;
 
 WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {

@@ -88,7 +88,7 @@ TEST_F(Soundc, OnlyChangedSoundsAreRebuilt) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(Soundc, PrebuiltMp3IsUsedUntilTheTextChanges) {
+TEST_F(Soundc, PrebuiltMp3IsUsedUntilNotesChange) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);
@@ -115,7 +115,7 @@ TEST_F(Soundc, LoopHasExactLengthAndDoesNotClick) {
         << "the beginning of the loop must contain the echo of its end";
 }
 
-TEST_F(Soundc, CheckRejectsMissingSilentAndClippedSounds) {
+TEST_F(Soundc, CheckFailsIfSoundIsMissingOrSilentOrClipped) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     EXPECT_TRUE(check(out, {"s"}));

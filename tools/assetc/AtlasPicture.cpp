@@ -31,7 +31,7 @@ void AtlasPicture::trim() {
             top = std::min(top, y), bottom = y + 1;
         }
     empty_ = right == 0;
-    if (empty_) left = top = 0; // keep one pixel of an empty picture, because a clip may contain empty frames
+    if (empty_) left = top = 0; // keep one pixel, because an empty frame of an animation also needs a region
     // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
     left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
     top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());

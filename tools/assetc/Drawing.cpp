@@ -22,8 +22,8 @@ void forEachElement(pugi::xml_node node, const Visit& visit) {
     for (const auto child : node.children()) forEachElement(child, visit);
 }
 
-// Returns the ids of all elements to which an attribute refers. For example, a link refers to the element "form" with the text
-// "#form". Any other attribute refers to the element "skin" with the text "url(#skin)".
+// Returns the ids of all elements to which an attribute refers. For example, the attribute href="#form" refers to the element
+// with the id "form", and the attribute fill="url(#skin)" refers to the element with the id "skin".
 std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
     const std::string name = attribute.name(), value = attribute.value();
     if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
@@ -47,8 +47,8 @@ struct Depth : pugi::xml_tree_walker {
     pugi::xml_node tooDeep;
 };
 
-// Returns the error message `reason` of the SVG renderer with the file and the line in front, as in "bug.svg:3: ...". The
-// renderer writes the line number inside its message, in one of two forms.
+// Converts an error message of the SVG renderer to the form "bug.svg:3: ...", which begins with the file and the line. The
+// renderer's own message contains the line number in one of two other forms.
 std::string placed(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;

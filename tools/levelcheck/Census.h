@@ -7,8 +7,8 @@
 
 namespace levelcheck {
 
-// A kind of piece, obstacle, target or other thing that levels can contain. For example, boxes of all colours are one kind, and
-// so are damaged and undamaged clouds.
+// A kind of piece, obstacle, target or other thing that levels can contain. Small differences do not count: for example, boxes of
+// different colours are the same kind.
 struct Kind {
     static constexpr std::size_t LEAST_LEVELS = 3; // each kind should occur in at least this number of levels
 

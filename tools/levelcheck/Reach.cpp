@@ -50,8 +50,9 @@ bool Reach::enters(int row, int column) const {
     return true;
 }
 
-// Returns true if pieces may slide diagonally into this cell from a neighbouring column. This happens below missing cells and
-// below permanent obstacles. If new pieces enter the field only through some cells, pieces may slide into every cell.
+// Returns true if pieces can slide diagonally into this cell from a neighbouring column. This happens below missing cells and
+// below permanent obstacles. If the level defines through which cells new pieces enter the field, pieces can slide into every
+// cell.
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;

@@ -102,7 +102,7 @@ void Page::listen() {
         if (event == WEBKIT_LOAD_FINISHED) tell("done");
     });
     // This signal reports that the address has changed. Ignore the signal while a page is loading, because it may then report a
-    // redirect that the game has not allowed yet. Outside of loading, only a script can change the address.
+    // redirect that the game has not allowed yet. When no page is loading, only a script can change the address.
     on(view_, "notify::uri", [](Page* page) {
         if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
             page->tellLocation();
@@ -220,8 +220,8 @@ gboolean readChannel(int, GIOCondition, void* page) {
 } // namespace
 
 int main() {
-    // Do not let child processes inherit the channel. This call fails if the channel is not open, because then the game has not
-    // started this program.
+    // Do not let child processes inherit the channel. If the channel is not open, this call fails. This means that the game has
+    // not started this program.
     if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;

@@ -5,8 +5,8 @@
 
 namespace levelbench {
 
-// How difficult a level should be. Each line of aims.txt describes one level. data/levels/README.md describes the simulated
-// player that is called "simple player".
+// How difficult a level should be. Each line of aims.txt describes one level. data/levels/README.md explains how the simulated
+// player chooses its moves.
 struct Aim {
     std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
     int wins = 70;                 // percentage of games that the simulated player should win with good moves

@@ -34,8 +34,8 @@ int quantile(std::vector<int> values, double share) {
 }
 
 // Finds the number of moves or seconds with which the simulated player wins the intended percentage of games. The simulated
-// player makes the same moves with every limit. So it is enough to play each game once with a high limit, and to count how many
-// moves or seconds the player needed.
+// player ignores this limit when it chooses its moves. So the function plays each game only once, with a high limit, and counts
+// how many moves or seconds the player needs.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
     record.set(limitKey(record), most);

@@ -7,8 +7,8 @@
 
 namespace levelbench {
 
-// The results of many simulated games of one level. This struct may only contain plain numbers, because a child process writes
-// the results into shared memory.
+// The results of many simulated games of one level. A child process writes these results into shared memory, so the struct must
+// not contain pointers or texts.
 struct Measure {
     bool done = false;                    // false if the game has crashed
     int hangingSeed = 0;                  // the seed of a game that did not end; 0: all games have ended
