@@ -130,7 +130,7 @@ def panel(w, h):
 
 
 def slide(h):
-    """Draws the board of a slide-out, 126 wide. Both ends are round, so that the lower end fits behind the round button that opens it."""
+    """Draws a board that slides out from behind a round button, 126 wide. Its ends are round, so that the button can hide the lower end."""
     write(f"slide_{h}", f"Board of a slide-out, {h} high", 126, h, [
         '<linearGradient id="wood" x1="0" y1="0" x2="1" y2="0"><stop offset="0" stop-color="#f0b566"/><stop offset=".3" stop-color="#d08a44"/><stop offset=".7" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>',
         f'<clipPath id="page"><rect x="13" y="13" width="100" height="{h - 26}" rx="50"/></clipPath>',
