@@ -18,8 +18,8 @@ struct Entry {
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// Number of the game step in which walk() last ran. Several instances may call walk() in the same step, but only the first call
-// may count down.
+// Number of the game step in which walk() last ran. Several TimeoutUtil objects can call walk() in the same step, but only the
+// first of these calls has an effect.
 std::uint64_t walkedIn = 0;
 
 void walk() {

@@ -80,8 +80,9 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // The field's listener for these two events must be called first, because it ends Phase::Finished. createLayers() registers
-    // that listener, so call createLayers() before these lines.
+    // The field also listens to these two events. If the level has ended, the field's listener must run first: it lets the level
+    // continue, and only then can BubbleMain unlock the field. createLayers() adds the field's listener, so call createLayers()
+    // before these lines.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);

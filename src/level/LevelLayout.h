@@ -13,7 +13,7 @@ struct LevelLayout {
         bool portrait;
         int width, height;           // device pixels
         int unitsWidth, unitsHeight; // interface units
-        double fitScale;             // the value of Dim::fitScale
+        double fitScale;             // the screen's aspect ratio divided by 3:2, see Dim::fitScale
         double rootScale;            // device pixels per interface unit
     };
     struct Level {

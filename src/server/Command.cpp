@@ -43,8 +43,8 @@ rt::HttpRequest Connection::Command::write() {
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
-    // Until the answer arrives, it is unknown which data the server has. So store all possibilities in the save: those that the
-    // save already contains, and `known_`.
+    // Until the answer arrives, it is unknown which data the server has. So store all possible states of this data in the save:
+    // the states that the save already contains, and `known_`.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -91,8 +91,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The steps Ask and Bring already send the command "up". So if "up" is the command itself, it ends after one of them: after
-    // Ask if the server then knows the whole save, otherwise after Bring.
+    // The steps Ask and Bring (see Command.h) already send the command "up". So if this command is "up", the step Itself is not
+    // necessary: the command ends after Ask if the server then knows the whole save, otherwise after Bring.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -152,8 +152,10 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // The save was written by an older version of the game, which did not store what the server knows. Assume that the server had
-    // the lower number wherever the save and the answer differ. The player then gets the higher number.
+    // The save was written by an older version of the game, which did not store what the server knows. Wherever the save and the
+    // answer contain different numbers, assume that the server had the lower number before. If the save contains the higher
+    // number, the difference then counts as progress made on this device and is added to the answer. So the player always gets
+    // the higher number.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
@@ -184,8 +186,10 @@ void Connection::Command::fail() {
 
 // Calls `call`, which is one of the command's callbacks. If the callback changes the save because no usable answer has arrived,
 // the server may have made the same change. So both possibilities are stored in the save: the server's data with this change and
-// without it. For a guest, this is done only if an earlier command was not answered either. Otherwise the next upload of the
-// guest's save replaces the server's copy anyway.
+// without it.
+//
+// For a guest, this is necessary only if the answer to an earlier command was lost too, because the server's copy of the guest's
+// save may then contain changes that this device does not know. If not, the next upload simply replaces the server's copy.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -197,8 +201,8 @@ void Connection::Command::end(const std::function<void()>& call) {
         KnownSave::forgetIn(save);
     } else {
         // Add the data that the server has if it has carried out the command: its old data plus the changes that the callback has
-        // made. If the callback has not taken the price from the player's gold, subtract the price here. An example is a hint in
-        // the mini-game, which cannot be bought without the server.
+        // made. If the callback has not taken the price from the player's gold, subtract the price here. This is necessary for
+        // things that cannot be bought without the server, such as a hint in the mini-game.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         kept.orElse(taken.afterChange(before, save)).keepIn(save);

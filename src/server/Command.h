@@ -43,7 +43,8 @@ struct Connection::Command {
     // be uploaded.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
-    void sent() const { // must be called as soon as the game is connected to the server
+    // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
+    void sent() const {
         if (step_ == Step::Itself && outcome_.sent) outcome_.sent();
     }
 
@@ -70,7 +71,7 @@ private:
     KnownSave known_;
     // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;
-    // The value of `localAnswers` when the last request was sent.
+    // Number of changes that were made without the server (`localAnswers`) before the last request was sent.
     int localAnswersBefore_ = 0;
 };
 

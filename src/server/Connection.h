@@ -333,8 +333,8 @@ private:
         // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
         std::function<void()> failed; // called if there is no usable answer
-        // Called before the other callbacks, as soon as the game is connected to the server. From then on, it is possible that
-        // the server carries out the command, even if no answer arrives.
+        // Called before the other callbacks, as soon as the connection for the command's request is open. From then on, it is
+        // possible that the server carries out the command, even if no answer arrives.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
         // Id of the booster that the server removes from the account when it carries out the command. The save on this device no
@@ -396,8 +396,9 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies unconfirmed gold changes of the previous run
-    // Calls `change`, which applies a change from the previous run of the game. It is unknown whether the server has already
-    // received this change. So both possibilities are stored in the save: the server's data with the change and without it.
+    // Calls `change`, which applies a change from the previous run of the game. The server may have received this change already.
+    // So the save then contains two possible states of the server's data: with the change and without it. The server's next
+    // answer shows which state is right, see KnownSave.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.

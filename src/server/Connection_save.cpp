@@ -39,8 +39,8 @@ std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name under which the current save of the social network `code` is stored. If `owner` is given, returns the name
-// under which this account's save is stored while another account is logged in.
+// Returns the name under which a save of the social network `code` is stored. The save of the current account is stored without
+// an owner, as "as/CODE". When another account logs in, this save is moved to "as/CODE/OWNER".
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }

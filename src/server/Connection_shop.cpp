@@ -226,8 +226,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// Opens the window that sells gold. The purchase that has failed for lack of gold is not repeated when this window closes,
-// because the player could otherwise get an item that was not paid for.
+// Opens the window that sells gold. The purchase that has failed for lack of gold is not repeated when this window closes: the
+// player must choose the item again.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -276,7 +276,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
         // The answer contains the old amount of gold, so the server has certainly not applied the change. Run the local answer
-        // only after this command has ended. Otherwise the save would store that the server may have applied the change.
+        // only after this command has ended. If the save changed earlier, `Command::end` would assume that the server may have
+        // made the same change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

@@ -114,9 +114,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price. So the save server must store this save, even if it has a different
-    // copy. But the server's copy of a guest's save possibly contains progress from another device. So replace the copy of a
-    // guest's save only if the game knows what this copy contains.
+    // Each player can buy only one pack at a reduced price, and the save records this purchase (`action_seeds`). So the save
+    // server must store this save, even if it has a different copy. But the server's copy of a guest's save possibly contains
+    // progress from another device. So replace the copy of a guest's save only if the game knows what this copy contains.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };

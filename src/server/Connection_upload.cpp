@@ -267,9 +267,10 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add the difference between the guest's save and the save of a new player to the account, except for lives. The new player's
-    // save gets the guest's level. Otherwise `reconcile` would subtract the boosters that players get for free on reaching a
-    // level, although the guest or the account may already have used these boosters.
+    // Add the difference between the guest's save and the save of a new player to the account, except for lives. Players get free
+    // boosters when they reach a level. If the new player's save had a lower level than the guest's save, `reconcile` would
+    // expect the guest to have the free boosters of all levels in between. If the guest has already used these boosters,
+    // `reconcile` would subtract them from the account. So the new player's save gets the guest's level.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);

@@ -18,7 +18,7 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-constexpr int impossible = 1000; // added to the number of differences if the server cannot have this state
+constexpr int impossible = 1000; // added to the result of misfits() if the server cannot have the state, see takesLevelBack()
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -138,7 +138,7 @@ void KnownSave::keepIn(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // Keep the first state and the newest ones, because they are the most likely.
+    // Keep the first state and the newest states, because the server most likely has one of these.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -204,12 +204,12 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. Each number is determined separately. If
-// several states are possible, the function considers only states that have the fewest differences from the answer, or that
-// contain the same number as the answer. It then uses the lowest number of these states.
+// Returns the player's data that the server probably had before it sent `answer`. Each value, such as the gold or the lives, is
+// determined separately. The result is the lowest value in the states that have the fewest differences from the answer, and in
+// the states that contain the same value as the answer.
 //
-// The result includes the free boosters for all levels up to `level`, because both the server and the device have already given
-// them to the player.
+// The returned data includes the free boosters for all levels up to `level`, because both the server and the device have already
+// given them to the player.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();

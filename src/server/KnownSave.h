@@ -15,7 +15,8 @@ namespace hollyfen {
 // the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
 // booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
 // carried out the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the
-// lower numbers are used, so that the player ends up with more.
+// game assumes that the server had the lower numbers. More of the save then counts as new changes, so the player ends up with
+// more.
 class KnownSave {
 public:
     KnownSave() = default; // empty: it is unknown which data the server has
@@ -46,11 +47,12 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` has fewer differences from this object than from `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if the server has used an older copy of the save. This is the case if each state has a higher level than `answer`, or
-    // more gold. A difference in gold counts only if it is greater than `price`.
+    // True if each state contains a higher level or more gold than `answer`. The server has then used an older copy of the save.
+    // `price` is the gold that the server takes for the command. A difference in gold counts only if it is greater than `price`.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to `answer` all changes that the device has made to `save` since the server had this state. If this object is empty,
-    // these changes are unknown, so the function removes the player's data from `answer` instead.
+    // Compares `save` with the server's data in this object, and adds the differences to `answer`. These are the changes that the
+    // server does not know. If this object is empty, the changes are unknown, so the function removes the player's data from
+    // `answer`.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

@@ -132,8 +132,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // Count the requests before the handlers are called. Requests that a handler appends are not counted, because they have not
-    // waited yet.
+    // Remember how many requests are in the queue now. If the server does not respond, nextLoad() lets only these requests fail,
+    // not the requests that the handlers below append.
     const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
@@ -148,7 +148,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: nothing was sent, so the waiting requests must not fail
+    // If the request was never sent, pass 0, so that none of the waiting requests fail.
+    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0);
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {

@@ -40,7 +40,8 @@ public:
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
-    // `server` is the address to which the request will be sent. `sent` is called as soon as the game is connected to the server.
+    // `server` is the address to which the request will be sent. `sent` is called as soon as the connection for the request is
+    // open.
     void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
@@ -58,6 +59,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
+    // Removes the first request and sends the next one. If the server has not responded to two requests in a row, the first
+    // `waiting` of the remaining requests fail, except requests to other servers.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
     // handlers.

@@ -46,7 +46,7 @@ public:
     bool isFlask() const { return BallType::isFlaskType(type); }
     bool isShivers() const { return type == BallType::SHIVERS_GREEN || type == BallType::SHIVERS_RED; }
     bool isCherryBomb() const { return subtype_ == CHERRY_BOMB; }
-    // Returns false if the piece can be neither swapped nor shuffled and does not fall.
+    // True if pieces of this kind can be swapped and shuffled, and can fall.
     virtual bool isMovable() const;
     bool isOfBaseType() const { return BallType::isBaseType(type); }
     bool isPrimitive() const { return isOfBaseType() && subtype_ == DEFAULT; }
@@ -104,8 +104,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: if a piece does not belong to the
-    // first match of the next move, its extraValue() becomes 0.
+    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: the first match after the player's
+    // next move sets it to 0 for all pieces outside this match.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }

@@ -26,7 +26,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
-// Shows the cat in front of the pieces, and the cat's wind behind the pieces.
+// Shows the cat in front of the pieces, and the gust of wind that the landing cat causes behind the pieces.
 void BoosterCat::jump() {
     holdOrientation();
     BubbleField& field = *BubbleField::getInstance();

@@ -84,7 +84,7 @@ CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBo
 
 void BubbleCell::setBall(BallPtr ball) {
     ball_ = std::move(ball);
-    if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the reeds hide the piece
+    if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the swamp's reeds hide the piece
 }
 
 void BubbleCell::setSnow(int level) {

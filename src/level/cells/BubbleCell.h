@@ -48,7 +48,7 @@ public:
     void setBall(BallPtr ball);
     int snow() const { return snow_; }
     void setSnow(int level);                // `level`: 0 (no snow) to 3
-    BubbleCellBackground* cellView() const; // the view of the overlay; null for a blank cell
+    BubbleCellBackground* cellView() const; // the display object of the cell's overlay; null if the cell has no overlay
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
@@ -67,7 +67,7 @@ public:
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
     bool isSnowCovered() const { return snow_ > 0; }
-    // True if leaves, reeds or snow cover the cell. The piece in this cell can then be neither moved nor matched.
+    // True if leaves, swamp or snow cover the cell. The piece in this cell can then be neither moved nor matched.
     bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); }
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
@@ -99,8 +99,9 @@ public:
     void updateGroundType(); // changes the glass to its next stage after a hit
     void changeCellType(int code);
     void updateView();
-    void upgradeCellType();                           // changes the overlay to its next stage after a hit
-    void collectCloud(int stage = CellType::CLOUD_3); // removes the cloud; `stage`: the cloud's overlay code
+    void upgradeCellType(); // changes the overlay to its next stage after a hit
+    // Removes the cloud. `stage` determines the picture that fades out: CellType::CLOUD_1, CLOUD_2 or CLOUD_3.
+    void collectCloud(int stage = CellType::CLOUD_3);
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
     void upgradeElement(int delay = 0); // lets a hit damage the piece; delay in milliseconds

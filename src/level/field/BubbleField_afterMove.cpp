@@ -122,8 +122,8 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// The bonus round (MegaHarvest) acts in this step only if it adds extra values. If it creates bombs, BubbleMain::checkEndGame()
-// lets it act after the last step.
+// The bonus round (MegaHarvest) has two modes. In the mode MODE_ADD_EXTRABONUSES, it acts in this step. In the mode
+// MODE_ADD_BOMBS, it acts after the last step, when BubbleMain::checkEndGame() is called.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)

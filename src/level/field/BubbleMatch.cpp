@@ -43,9 +43,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// If `strong` is true, returns a combination of all pieces in `triggerBalls`, which are then collected even if they do not match.
-// If `strong` is false, returns nullopt: `triggerBalls` are then the two pieces of a swap, which are collected only if they
-// match.
+// Returns a combination of all pieces in `triggerBalls` if they must be collected even without a match. This is the case if
+// `strong` is true, or if `triggerBalls` contains a single piece. Otherwise, `triggerBalls` are the two pieces of a swap, and the
+// function returns nullopt.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;

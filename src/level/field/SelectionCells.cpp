@@ -11,7 +11,9 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    std::shared_ptr<rt::Sprite> layer; // a child of the field, drawn in front of the back part of the snow and behind the pieces
+    // Snow is drawn in two parts, one behind and one in front of the pieces. This layer lies between the back part of the snow
+    // and the pieces.
+    std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;
     BubbleCell* cell = nullptr;

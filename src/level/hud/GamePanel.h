@@ -74,8 +74,8 @@ public:
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    // Deselects the selected booster without using it. If `clearLevelMark` is true, also sets the booster's `isLevelBooster` to
-    // false. Does nothing while the tutorial is visible.
+    // Deselects the selected booster without using it. Does nothing while the tutorial is visible. If `clearLevelMark` is true,
+    // also resets `Booster::isLevelBooster`, which marks a booster that the player is buying during the level.
     void deactivateManualBooster(bool clearLevelMark = false);
     void selectBoosterTarget(rt::Point stagePoint);
     void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell

@@ -9,8 +9,8 @@
 namespace hollyfen {
 
 // Lets the boss act after each move of the player. If the move did not hit the boss, the boss removes a piece from the field.
-// After three moves in a row without a hit, the boss also throws an obstacle onto the field. Otherwise, the next obstacle follows
-// at most five moves after the previous obstacle. The static functions use the manager of the running level.
+// The boss also throws an obstacle onto the field after three moves in a row without a hit, and at the latest five moves after
+// the previous obstacle. The static functions use the manager of the running level.
 class BossHitManager : public LevelPart {
 public:
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;

@@ -33,7 +33,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // the pieces that will become bombs or get a higher value, in reverse order
+    std::vector<BallPtr> targets_; // the pieces that will become bombs or get a higher value; the last piece is changed first
     int unitsToBurn_ = 0;
 };
 

@@ -24,7 +24,8 @@ public:
     virtual void showLeaderboard(const std::string& id = {}) = 0;
     virtual void deactivate() = 0; // signs the player out
     virtual void submitScore(int score, const std::string& id = {}) = 0;
-    virtual void unlockAchievement(int number) = 0; // `number`: number of a location on the map
+    // Unlocks the achievement for the boss of a location. `number` is the number of the location on the map.
+    virtual void unlockAchievement(int number) = 0;
 };
 
 } // namespace hollyfen

@@ -23,8 +23,8 @@ private:
     bool lift(int number); // returns true if any piece has jumped
     void breakGround(int number);
 
-    // The affected cells, grouped by their distance from the centre. The last group contains only the cells at the greatest
-    // distance.
+    // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous
+    // strike.
     std::array<Positions, strikes> rings_;
     rt::PicturePtr crack_, dust_;
     int struck_ = 0;

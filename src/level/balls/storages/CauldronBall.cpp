@@ -144,7 +144,8 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false; // if the time runs out while the potion is poured, the level must not end yet
+    // While this flag is true, the level ends as soon as the time runs out. So clear the flag before the potion is poured.
+    field.isCauldronJugActive = false;
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
