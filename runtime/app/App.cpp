@@ -158,8 +158,11 @@ bool App::startGraphics() {
 
 // Reserves the player's folder for this process. If another process of the game uses the folder, sends the command-line arguments
 // to that process and returns false. If the other process is just ending, it does not answer, so the loop waits until the folder
-// is free. Doorbell::ring() must be called first, because claimStorage() does not detect every other process. For example, it
-// misses a process in a sandbox with its own network if the folder's file system does not support locks.
+// is free.
+//
+// Doorbell::ring() must be called first, because claimStorage() does not detect every other process. claimStorage() relies on a
+// file lock and on the name of a socket. But some file systems do not support locks, and the name is not visible to a process in
+// a sandbox with its own network.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);

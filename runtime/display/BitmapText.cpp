@@ -58,7 +58,7 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    const double scale = glyphs->scale();                    // pixels per unit; the descriptor contains pixels
+    const double scale = glyphs->scale();                    // pixels per unit; all lengths in the font's XML file are in pixels
     font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {

@@ -309,8 +309,9 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // On an opaque target, additive blending gives the same result as normal blending with alpha 0. Use normal blending, because
-    // the quad can then share a draw call with other quads.
+    // The colours are premultiplied by alpha. So if only the alpha is set to 0, normal blending adds the colours to the target.
+    // On an opaque target, this gives the same result as additive blending. Use normal blending, because the quad can then share
+    // a draw call with other quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 

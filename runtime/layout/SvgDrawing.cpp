@@ -209,8 +209,8 @@ private:
         }
     }
 
-    // Adds an element that does not belong to a definition, such as a filter or mask. Use element() for the parts of a
-    // definition.
+    // Adds an element of the visible drawing. Ignores definitions, for example filters and masks. Use element() for the parts of
+    // a definition.
     void child(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool named = !nameOf(node).empty();

@@ -21,7 +21,7 @@ namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// Times in units of 1/30 s. `longestWalk`: the screen cannot rotate while the marker walks, but at most for this time.
+// Times in units of 1/30 s. `longestWalk`: the longest time for which the marker's walk prevents the screen from rotating.
 // `untilButtonsFollow`: time from the marker's arrival until the level buttons are updated.
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 

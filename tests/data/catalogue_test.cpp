@@ -26,7 +26,8 @@ TEST_F(ShopCatalogueTest, SalePriceReplacesPriceForFirstPurchase) {
 
 TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
     ShopListItems& items = ShopListItems::getInstance();
-    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508); // the duration in the catalogue is too long for 32 bits
+    // The duration in the catalogue does not fit into 32 bits, so the game uses only its lowest 32 bits.
+    EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508);
     EXPECT_EQ(items.getBoosterTimeById("110"), 2592000);
     EXPECT_EQ(items.getBoosterTimeById("110", true), 1209600);
     EXPECT_EQ(items.getBoosterTimeById("106", true), 604800); // this item has no offer for the first purchase

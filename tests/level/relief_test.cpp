@@ -43,8 +43,9 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more peppers and watermelons (the targets), and more melons
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more peppers and melons (the targets), and more tomatoes
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})",
-         "212"}, // more melons (the target) and more peppers (at random, but the last vegetable that remains is never chosen)
+        // More melons (the target) and more peppers. The game chooses at random between pepper and watermelon, but the random
+        // choice never takes the last vegetable in the list.
+        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {

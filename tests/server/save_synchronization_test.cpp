@@ -639,8 +639,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. Because of this life, the number of lives at the
-// server looks as if the server had already counted the last win on this device.
+// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the number
+// of lives at the server looks as if the server had already counted the last win on this device.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

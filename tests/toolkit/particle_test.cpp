@@ -108,7 +108,8 @@ TEST_F(ParticleTest, PauseStopsCurrentAndNewEffects) {
 }
 
 TEST_F(ParticleTest, UnknownEffectIsSkipped) {
-    // There is no effect with this name. The similar name COLLECT_HIT_SPARKLES begins with a Cyrillic letter instead of the "c".
+    // There is no effect with this name. The value of COLLECT_HIT_SPARKLES looks the same, but begins with a Cyrillic letter
+    // instead of the "c".
     ParticleManager::createParticles(*place_, "collectHitSparkles");
     EXPECT_EQ(place_->childCount(), 0);
     EXPECT_TRUE(emit(ParticlesPreset::COLLECT_HIT_SPARKLES));

@@ -19,7 +19,8 @@ void putInto(Value account, const Value& save) {
 // "rewrite=1", the upload is always stored.
 //
 // Only saves from other devices contain a `stamp`. If the uploaded save has the same stamp, the player has already chosen the
-// save from the other device. A save from another device belongs to the guest who uploads the next save.
+// save from the other device. A save from another device is stored without the guest's id. The server assumes that this save
+// belongs to the guest who uploads the next save.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");

@@ -35,8 +35,9 @@ public:
     // Opens the cell. If `cascade` is true and no mine is next to this cell, all neighbours open too, as soon as the cover of
     // this cell has disappeared.
     void open(bool cascade = true);
-    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. A closed mine
-    // counts as an open neighbour if open cells enclose it. Always returns false for cells with a number.
+    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. If this cell is
+    // a mine, closed mines beside it count as open if open cells enclose the whole group of mines. Always returns false for a
+    // cell without a mine that has a number.
     bool checkOpen() const;
 
 private:

@@ -17,9 +17,12 @@ public:
     // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
     // The member "a" of each message contains one of these values. They mean that a quest was started, changed, completed or
-    // skipped for gold. The members "id" and "st" contain the quest's id and its new state. An UPDATE message can also report
-    // progress. In this case, the message contains the members "et" (key of the event) and "c" (value) instead of "st". Optional
-    // members are "ii" (item id), "id" (the only quest to change) and "l" (the new value of the condition's "levels_required").
+    // skipped for gold. The members "id" and "st" contain the quest's id and its new state.
+    //
+    // An UPDATE message can also report progress instead of a new state. Such a progress message has the members "et" (key of the
+    // event) and "c" (value). The message changes all active quests that count this event. With the member "id", it changes only
+    // the quest with this id. It can also have the members "ii" (item id) and "l" (new value of the condition's
+    // "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.

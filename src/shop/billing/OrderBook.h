@@ -45,8 +45,8 @@ public:
     static void handOver(const Buyer& from, const Buyer& to);
 
     // Returns true if the saved list was loaded. Returns false while the saved data cannot be read, usually because another
-    // program has locked it. In this state, the game must not credit an order. Otherwise, the player could lose the new gold when
-    // the saved data can be read again, although the order stays marked as credited.
+    // program has locked it. The player then has only a temporary save, which is replaced when the saved data can be read again.
+    // So the game must not credit an order: the new gold would be lost, but the order could stay marked as credited.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);

@@ -33,9 +33,9 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Windows in which the player can publish a post about a win, and the delay in seconds after which the game reports the result
-// "0" (not published) to the statistics. If a post from "levelComplete" is published earlier, the game reports "1" (published)
-// instead of "0". For the other two windows, the game always reports "0".
+// Windows in which the player can publish a post about a win, each with a delay in seconds. At the end of the delay, the game
+// reports "0" (not published) to the statistics. If a post from "levelComplete" is published before that, the game reports "1"
+// (published) instead. For the other two windows, the game reports "0" even if the post was published.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -152,8 +152,10 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
+    // No certain result has arrived in time. If there is a doubtful result, use it for this request, and do not expect any more
+    // results of earlier requests.
     if (doubtful)
-        line.late = 0; // the doubtful result was the only one, so do not expect any results of earlier requests
+        line.late = 0;
     else if (isSupported())
         ++line.late;
     finishFirst(name, doubtful.value_or(

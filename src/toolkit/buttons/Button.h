@@ -31,7 +31,8 @@ public:
     double wPadding = PADDING, hPadding = PADDING;
     rt::Weak<rt::Text> txt; // the button's label; null: none
 
-    virtual void setSelected(bool on); // does nothing while `disabled()` is false
+    // Attention: works only while `disabled()` is true. This is the case for a new button, see below.
+    virtual void setSelected(bool on);
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
     // Attention: also returns true for a new button, although a new button can be clicked. Only `setDisabled(true)` makes a
