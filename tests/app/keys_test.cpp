@@ -127,13 +127,13 @@ const Moment moments[] = {
          game.await(StartLevelOnTime::isOnScreen);
      },
      "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
-    {"BackKeyIsIgnoredWhenHeroModeStarts", "back",
+    {"BackKeyIsIgnoredWhenBonusRoundStarts", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvesterPanel::isOnScreen);
      },
      "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
-    {"BackKeyIsIgnoredDuringHeroMode", "back",
+    {"BackKeyIsIgnoredDuringBonusRound", "back",
      [](DeviceKeys& game) {
          game.meetTheTargets();
          game.await(MegaHarvest::isActive);

@@ -324,7 +324,7 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     EXPECT_EQ(ends, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
-TEST_F(AssetUpdateTest, LargePicturesAreKeptUntilSmallPicturesAreAvailable) {
+TEST_F(AssetUpdateTest, HdPicturesAreUsedUntilSdPicturesAreAvailable) {
     start();
     large = false;
     start(); // the host has no pictures for small screens yet

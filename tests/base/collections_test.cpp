@@ -6,7 +6,7 @@
 
 using namespace hollyfen;
 
-TEST(Collections, HashReportsLengthKeysAndValues) {
+TEST(Collections, DictionaryKeepsEntriesInInsertionOrder) {
     Hash<std::string, int> hash;
     EXPECT_EQ(hash.length(), 0);
     hash["a"] = 1;

@@ -9,7 +9,7 @@ using namespace hollyfen;
 using rt::Value;
 using ShopCatalogueTest = EmbeddedData;
 
-TEST_F(ShopCatalogueTest, SalePriceReplacesPriceForFirstPurchase) {
+TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchasePrice) {
     const Value first = Value::record({{"price", 99}, {"expires", 1209600}});
     const Booster vip(Value::record({{"id", "110"}, {"price", "299"}, {"first_buy", first}, {"expires", 2592000}}));
     const Booster sale(Value::record(

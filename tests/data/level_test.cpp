@@ -27,7 +27,7 @@ TEST_F(LevelTest, UnknownLevelNumberReturnsCopyOfLevelTwo) {
     EXPECT_TRUE(Game::getLevelById(2).same(Game::getLevelById(2)));
 }
 
-TEST_F(LevelTest, InvalidEntriesAreReportedAndSkipped) {
+TEST_F(LevelTest, InvalidLevelDataIsReportedAndSkipped) {
     Value ground = map(1), cells = map(0), pieces = map(0);
     ground.items()[2].items()[3] = 7;
     cells.items()[0].items()[0] = 82; // a spider
@@ -64,7 +64,7 @@ TEST_F(LevelTest, InvalidEntriesAreReportedAndSkipped) {
     EXPECT_EQ(level.cherryBombTime, 99);
 }
 
-TEST_F(LevelTest, BasketPositionBeginsWithColumn) {
+TEST_F(LevelTest, BasketPositionListsColumnBeforeRow) {
     Value cells = map(0), pieces = map(0);
     cells.items()[2].items()[0] = 82;
     pieces.items()[3].items()[1] = 710;
@@ -101,7 +101,7 @@ TEST_F(LevelTest, InvalidNumbersAreReplacedByDefaults) {
     }
 }
 
-TEST_F(LevelTest, NewLevelStartsWithCorrectCounters) {
+TEST_F(LevelTest, TimeLeftNeverExceedsTheTimeLimit) {
     Value record = Game::getLevelById(1).copy();
     record.set("type", "time");
     record.set("timeLimit", 60);

@@ -38,7 +38,7 @@ struct Boss : SteppedApp {
 
 } // namespace
 
-TEST_F(Boss, ShootsWhenThePlayerMisses) {
+TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
     struct Case {
         int level;
         const char* turns; // h: the player hits the boss, m: the player misses

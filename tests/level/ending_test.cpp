@@ -70,9 +70,9 @@ struct Harvest {
     std::vector<int> left; // number of moves or seconds that are left after each new bomb
 };
 
-class HeroMode : public LevelEnding, public testing::WithParamInterface<Harvest> {};
+class BonusRound : public LevelEnding, public testing::WithParamInterface<Harvest> {};
 
-TEST_P(HeroMode, ConvertsRemainingMovesOrTimeIntoBombs) {
+TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
     FieldBench bench(threeTomatoes, recordOf(limits));
     const Game& game = *bench.main->gdata;
@@ -95,12 +95,12 @@ TEST_P(HeroMode, ConvertsRemainingMovesOrTimeIntoBombs) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
 }
-INSTANTIATE_TEST_SUITE_P(Remaining, HeroMode,
+INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
                          testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
                                          Harvest{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
                          [](const auto& info) { return std::string(info.param.limits.name); });
 
-TEST_F(LevelEnding, HeroModeStartsOnlyOnce) {
+TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
     FieldBench bench(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
     bench.swipe(2, 5, 0, 1);
     while (bench.logged("event megaHarvest").empty() && bench.frame < 1200) bench.run(1 / 60.0);
@@ -113,7 +113,7 @@ TEST_F(LevelEnding, HeroModeStartsOnlyOnce) {
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
 
-TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombsArePossible) {
+TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : bench.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
@@ -128,7 +128,7 @@ TEST_F(LevelEnding, HeroModeGivesPointsIfNoBombsArePossible) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, HeroModeCanRaiseTheValueOfPieces) {
+TEST_F(LevelEnding, BonusRoundCanRaiseTheValueOfPieces) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;

@@ -245,7 +245,7 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
 
 // Leaves a level in the middle of an effect, then plays another level. This other level must end exactly as it does when no level
 // was played before.
-TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotChangeNextLevel) {
+TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotDisturbNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);

@@ -349,7 +349,7 @@ TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
     }
 }
 
-TEST_F(Hazards, RemovedObstacleAdvancesTargetByOne) {
+TEST_F(Hazards, RemovedObstacleIsCountedOnlyOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
         Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
                      with(emptyMap, 2, 0, overlay));
@@ -485,7 +485,7 @@ TEST_F(Hazards, RipeMushroomInfectsThreeCells) {
 
 // -- Creatures that disappear while they act
 
-TEST_F(Hazards, TurnContinuesIfAnActiveCreatureIsRemoved) {
+TEST_F(Hazards, TurnEndsEvenIfCreatureIsRemovedDuringItsAction) {
     struct Case {
         const char *piece, *overlay, *more, *step;
         int movesBefore;

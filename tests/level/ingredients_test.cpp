@@ -58,7 +58,7 @@ TEST(IngredientSupply, AddsIngredientsAtTheConfiguredInterval) {
     }
 }
 
-TEST(IngredientSupply, EntryCellsReceiveOnlyMatchingIngredients) {
+TEST(IngredientSupply, FlaskEntryCellReceivesOnlyFlasks) {
     IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
     supply.reset();
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);
@@ -68,7 +68,7 @@ TEST(IngredientSupply, EntryCellsReceiveOnlyMatchingIngredients) {
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_BOXES), 0);
 }
 
-TEST_F(Ingredients, NumberOfPepperboxesIsLimitedByTheTarget) {
+TEST_F(Ingredients, NoMorePepperboxesAppearThanTheLevelRequires) {
     FieldBench bench(emptyMap,
                      keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
@@ -93,7 +93,7 @@ TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
     EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
 }
 
-TEST_F(Ingredients, CollectedPepperboxAdvancesTargetByOne) {
+TEST_F(Ingredients, CollectedPepperboxIsCountedOnlyOnce) {
     for (const bool ownFlightFirst : {true, false}) {
         FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
         auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());
@@ -123,7 +123,7 @@ TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
     EXPECT_EQ(bench.count("904"), 1);
 }
 
-TEST_F(Ingredients, FlaskOrBoxChangesTheConfiguredNumberOfPieces) {
+TEST_F(Ingredients, FlaskOrBoxTransformsAsManyPiecesAsConfigured) {
     struct Case {
         int type;
         std::set<std::string> changes; // the possible changes of a piece, as they appear in the log

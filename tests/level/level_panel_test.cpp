@@ -270,7 +270,7 @@ TEST_F(LevelPanelTest, MatchSoundRisesInPitchDuringACascade) {
     }
 }
 
-TEST_F(LevelPanelTest, HeroModePanelIsCentredAfterAResize) {
+TEST_F(LevelPanelTest, BonusRoundPanelIsCentredAfterAResize) {
     open({});
     MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
     panel.show();
@@ -281,7 +281,7 @@ TEST_F(LevelPanelTest, HeroModePanelIsCentredAfterAResize) {
     EXPECT_NEAR(panel.y() + panel.dialogBounds().height / 2, Dim::guiRect.height / 2, 1);
 }
 
-TEST_F(LevelPanelTest, LeavingTheLevelEndsHeroMode) {
+TEST_F(LevelPanelTest, LeavingTheLevelEndsTheBonusRound) {
     // Leaves the level while the bonus round is announced, or after the announcement but before the first bomb appears.
     for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);

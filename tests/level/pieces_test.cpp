@@ -9,7 +9,7 @@ using namespace hollyfen;
 
 class Pieces : public SteppedApp {};
 
-TEST_F(Pieces, BecomeSpecialPiecesOfTheSameVegetable) {
+TEST_F(Pieces, TransformationIntoSpecialPieceKeepsVegetable) {
     struct Case {
         const char* piece;
         int asked;         // the subtype that is passed to doTransform()
@@ -95,7 +95,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
 
 // A cauldron covers four cells: one contains the main piece, and the others contain the three parts. A part may still exist after
 // the main piece was removed.
-TEST_F(Pieces, CauldronPartDetectsThatCauldronIsGone) {
+TEST_F(Pieces, PartOfRemovedCauldronIsNotACauldron) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());

@@ -107,7 +107,7 @@ TEST_F(BombsAndMatches, SandWormHolesAndHeadsNeverMatch) {
     EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
 }
 
-TEST_F(BombsAndMatches, ExtraValueFromAMatchLastsUntilNextMove) {
+TEST_F(BombsAndMatches, PiecesKeepExtraValueFromAMatchUntilNextMove) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = bench.cell(3, 6).ball();
     bench.swipe(2, 5, 0, 1);

@@ -194,14 +194,14 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(bench->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, ChrysalisFillsAPizzaSliceForButterflies) {
+TEST_F(BasketsAndCauldrons, PizzaAcceptsChrysalisAsButterfly) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
     EXPECT_TRUE(pizza.collectItem(BaseBall::WORM_TRANFORM_2, {2, 2}));
 }
 
-TEST_F(BasketsAndCauldrons, CauldronMakesOnePotionPerCharge) {
+TEST_F(BasketsAndCauldrons, CauldronMakesConfiguredNumberOfPotions) {
     auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());

@@ -77,7 +77,7 @@ TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     bench.settle();
 }
 
-TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
+TEST_F(Turn, PiecesBesideAMatchGainValue) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     FieldBench bench(corner,
                      rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
@@ -94,7 +94,7 @@ TEST_F(Turn, PiecesGainValueForEachMatchedNeighbour) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, MatchOfFourAddsTwiceAsMuchValue) {
+TEST_F(Turn, PiecesBesideAMatchOfFourGainDoubleValue) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                      rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     bench.swipe(3, 3, 0, 1);
@@ -241,7 +241,7 @@ TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
     EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the pieces must be visible";
 }
 
-TEST_F(Turn, RejectedInitialFieldsLeaveNoExtraPieces) {
+TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
     // With these pieces, no move is possible. So the game rejects each field that it creates for the start of the level.
     FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;

@@ -77,7 +77,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     EXPECT_TRUE(shows("star2") && !shows("star3")) << "the level's window must show the same number of stars as the map";
 }
 
-TEST_F(MapTest, LastLevelShowsItsStarsAfterAWin) {
+TEST_F(MapTest, FinalLevelShowsItsStarsAfterAWin) {
     openMapAt(120);
     EXPECT_TRUE(driver.find("boss_unlock_120"));
     Userlevels::saveLevelRecord(120, 5000);
@@ -148,7 +148,7 @@ TEST_F(MapTest, PlayerMarkerWorksBeforePhotoLoads) {
     EXPECT_EQ(askedLevel(), 5);
 }
 
-TEST_F(MapTest, MapStaysUsableAfterRejectedLevelRequest) {
+TEST_F(MapTest, MapStaysUsableIfServerRefusesToOpenLevel) {
     openMapAs({.level = 5});
     world.answer("level_top", R"({"new_game": "no_life"})");
     press("4", 2);
@@ -158,7 +158,7 @@ TEST_F(MapTest, MapStaysUsableAfterRejectedLevelRequest) {
     EXPECT_EQ(askedLevel(), 3);
 }
 
-TEST_F(MapTest, NewLevelIsEnabledWhenTheGoldShopCloses) {
+TEST_F(MapTest, MapUnlocksNewLevelAfterGoldShopCloses) {
     openMapAs({.level = 5});
     BuySeedsPopup::instance().show();
     driver.run(2);
@@ -310,7 +310,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     EXPECT_EQ(map().position(), view) << "the map must not scroll away from the level that the player has won";
 }
 
-TEST_F(MapTest, NextLevelOpensAfterAllWindowsAreClosed) {
+TEST_F(MapTest, NextLevelDialogOpensAfterOtherWindowsClose) {
     openMapAt(20);
     for (const bool chooses : {false, true}) {
         Main::player.setLevel(Main::player.level() + 1);

@@ -66,7 +66,7 @@ TEST_F(MapSceneryTest, DottedRoadEndsAtThePlayersLevel) {
     EXPECT_FALSE(first->disposed());
 }
 
-TEST_F(MapSceneryTest, DottedRoadEndsAtTheLastLevel) {
+TEST_F(MapSceneryTest, DottedRoadDoesNotContinueBeyondFinalLevel) {
     openMapAt(120);
     const double gap = distance(dotsOf(*layer(8)).back(), middleOf(120, 8));
     EXPECT_GT(gap, 20);
@@ -78,7 +78,7 @@ TEST_F(MapSceneryTest, DottedRoadEndsAtTheLastLevel) {
     EXPECT_GT(beyond->childCount(), 0) << "the decorations of a location without levels must not be deleted";
 }
 
-TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsFrozen) {
+TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsPaused) {
     openMapAt(16);
     const auto& shown = dynamic_cast<const rt::Sprite&>(*driver.find("map_loc2/decorations"));
     Map::freezeMap();

@@ -44,7 +44,7 @@ struct MinesweeperGame : MiniGameTest {
 
 } // namespace
 
-TEST_F(MinesweeperGame, WinIsReportedBeforeTheStarAnimationEnds) {
+TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
     toGame();
     EXPECT_FALSE(MinesweeperManager::debug);
     tapCell(0);
@@ -220,7 +220,7 @@ TEST_F(MinesweeperGame, PaidGameIsRefundedIfTheStartResponseIsLost) {
     EXPECT_EQ(Main::player.coins(), 200);
 }
 
-TEST_F(MinesweeperGame, OfflineResultIsReportedOnceAfterReconnecting) {
+TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
     toGame();
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -277,7 +277,7 @@ TEST_F(MinesweeperGame, FriendsCanHelpOnlyWithTheFirstMine) {
     expectMapAnswers();
 }
 
-TEST_F(MinesweeperGame, WinDuringTheQuitDialogIsReportedOnce) {
+TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
     toGame();
     field().restart({56, 57, 58, 59, 60, 61, 62, 63});
     driver.key("back");
@@ -290,7 +290,7 @@ TEST_F(MinesweeperGame, WinDuringTheQuitDialogIsReportedOnce) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MinesweeperGame, TouchingAMineWinsIfItRevealsTheLastMine) {
+TEST_F(MinesweeperGame, PlayerStillWinsIfTouchedMineRevealsLastMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();
@@ -366,7 +366,7 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
 } // namespace
 
 // The environment variable MINE_GAMES sets how many games are played with each random seed.
-TEST_P(RandomMinesweeperGames, AreReportedAtMostOnce) {
+TEST_P(RandomMinesweeperGames, ResultIsSentToServerAtMostOnce) {
     const char* const wanted = std::getenv("MINE_GAMES");
     driver.options.seed = std::uint64_t(GetParam());
     driver.options.width = 360, driver.options.height = 640;

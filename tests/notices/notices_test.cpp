@@ -129,7 +129,7 @@ TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
-TEST_F(RatingRequest, LostBossLevelCountsAsOneLoss) {
+TEST_F(RatingRequest, LostBossLevelIsCountedOnlyOnce) {
     startAfter(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);

@@ -147,7 +147,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     EXPECT_EQ(Main::player.coins(), 17);
 }
 
-TEST_F(QuestsOnTheMap, AcceptedRewardIsPaidAndSharedOnce) {
+TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {
     offer(3, task("send_life", 1));
     startLoggedIn({.level = 16, .gold = 10});
     goToQuests();
@@ -210,7 +210,7 @@ TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
     EXPECT_EQ(column(), "3");
 }
 
-TEST_F(QuestsOnTheMap, QuestDialogChecksGroupMembershipAndFriends) {
+TEST_F(QuestsOnTheMap, QuestDialogReadsProgressFromSocialNetwork) {
     offer(1, task("group", 1, 1));
     offer(2, task("app_friends", 9)).set("needSocialConnect", true);
     startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // only this social network supports groups

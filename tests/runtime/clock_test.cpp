@@ -62,7 +62,7 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     EXPECT_DOUBLE_EQ(thing.place, 29);
 }
 
-TEST_F(TweensAndTimers, RemovedClockPausesTweensButNotTimers) {
+TEST_F(TweensAndTimers, ClockRemovedFromItsParentPausesItsTweens) {
     Clock level;
     rt::clock().add(level);
     rt::clock().add(level); // the second call has no effect
@@ -134,7 +134,7 @@ TEST_F(TweensAndTimers, DelayedTweenReadsStartValueAfterDelay) {
     EXPECT_EQ(thing.place, 0.3);
 }
 
-TEST_F(TweensAndTimers, ReversedTweenRunsBackAndForth) {
+TEST_F(TweensAndTimers, RepeatedTweenCanAlternateItsDirection) {
     rt::clock().tween(&thing, 0.05, Ease::InQuad).to(thing.place, 9).repeat(3, 0.05).reverse().onComplete(tell("end"));
     std::vector<double> places;
     for (int i = 0; i < 16; ++i) {

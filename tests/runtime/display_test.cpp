@@ -74,7 +74,7 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
     }
 }
 
-TEST_F(DisplayObjects, RemovalListenerCannotCreateParentCycle) {
+TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
     b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`

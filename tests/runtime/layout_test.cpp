@@ -142,7 +142,7 @@ TEST_F(LayoutTest, RecursiveDrawingTerminates) {
     EXPECT_NE(log_.find("Broken.svg:2"), std::string::npos) << log_;
 }
 
-TEST_F(LayoutTest, PrerenderedPicturesMatchTheDrawing) {
+TEST_F(LayoutTest, PrerenderedPicturesMatchDirectRendering) {
     const std::string layouts = folder_ + "/layouts";
     std::filesystem::create_directories(layouts);
     std::ofstream(folder_ + "/soft.svg")

@@ -74,7 +74,7 @@ extern "C" int fcntl64(int file, int command, ...) {
 }
 extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
-TEST_F(StoresTest, ReloadKeepsTypesAndSharedLists) {
+TEST_F(StoresTest, ReloadedValuesKeepTheirTypes) {
     const std::string pixels("\0\xff\x80\n", 4);
     Value store = stores().open("as/../no");
     const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
@@ -432,7 +432,7 @@ TEST(UserDataFolder, FallsBackToHomeFolder) {
 }
 
 // The user "root" can write into every folder, so the test creates and checks the folders as another user.
-TEST_F(FilesTest, FolderWithoutWritePermissionIsFound) {
+TEST_F(FilesTest, FolderWithoutWritePermissionIsDetected) {
     using std::filesystem::perms;
     std::filesystem::create_directories(folder);
     std::filesystem::permissions(folder, perms(0777));

@@ -90,7 +90,7 @@ struct SaveConflicts : Accounts {
 
 } // namespace
 
-TEST_F(Accounts, FirstStartUploadsSignedGuestSave) {
+TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
     world.state("stock").set("settings", json(R"({"miner": "1"})"));
     startAsGuest();
     const std::vector<world::Request> sent = world.requests("save");
@@ -238,7 +238,7 @@ TEST_F(Accounts, OlderGameVersionDoesNotLowerAccountLevel) {
     EXPECT_EQ(me()["user"]["level"].integer(), 150);
 }
 
-TEST_F(Accounts, GameUpdateUnlocksNextLevelForGuest) {
+TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
     driver.preparations.push_back([] {
         storeGuestProgress(30, 90);
         rt::stores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
@@ -297,7 +297,7 @@ TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
     EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
-TEST_F(Accounts, LoginWithoutSaveServerLoadsAccountProgress) {
+TEST_F(Accounts, AccountProgressIsLoadedWhileSaveServerIsDown) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
     world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
@@ -390,7 +390,7 @@ TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
     EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "the new player must be logged in after the level";
 }
 
-TEST_F(Accounts, SlowLoginDoesNotShowGuestProgress) {
+TEST_F(Accounts, AccountReplacesGuestBeforeSaveServerResponds) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
     Networking::connectTo("fbm");
@@ -557,7 +557,7 @@ TEST_F(Accounts, OutdatedGameVersionShowsOnlyUpdateButton) {
     EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
 }
 
-TEST_F(Accounts, LevelCannotBePlayedAfterServerError) {
+TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
     startLoggedIn({.level = 7});
     world.answer("new_game", R"({"error": {"error_message": "The gate is stuck."}})");
     Connection::startLevel(Value::record());
@@ -575,7 +575,7 @@ TEST_F(Accounts, LevelCannotBePlayedAfterServerError) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(Accounts, LoginErrorBlocksTheMenu) {
+TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {
     world.answer("auth", R"({"error": {"error_message": "The gate is stuck."}})");
     driver.options.arguments = {"network=fbm"};
     world::openFacebookSession(world);
@@ -709,7 +709,7 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
 
 // The save on this device and the save from the other device each contain a win whose results the player has not seen yet. The
 // player chooses one save. The game must count only the win and the quest progress in this save.
-TEST_F(SaveConflicts, WinInSaveSelectedByPlayerUnlocksNextLevel) {
+TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAreCounted) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -737,7 +737,7 @@ TEST_F(SaveConflicts, NewBoosterIsAnnouncedAfterPlayerSelectsServerSave) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, GameUpdateUnlocksNextLevelInServerSave) {
+TEST_F(SaveConflicts, SaveWithAllLevelsWonUnlocksLevelAddedByUpdate) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -124,7 +124,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 
 // The player logs in while the game server is down, sees a new account without progress, and does not play. When the server
 // responds again, the game must show the guest's progress.
-TEST_F(FirstLogin, ShowsGuestProgressWhenTheServerRespondsAgain) {
+TEST_F(FirstLogin, AccountShowsGuestProgressAfterServerOutage) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
@@ -359,7 +359,7 @@ TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
 }
 
 // Another player logs in to the same social network before the first player's account has received the guest's progress.
-TEST_F(FirstLogin, TransfersGuestProgressAfterAnotherPlayersLogin) {
+TEST_F(FirstLogin, TransfersGuestProgressToFirstOfTwoPlayers) {
     startAsGuest(7, 90);
     join(1);
     world.set({Condition::Down}, "save");

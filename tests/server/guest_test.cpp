@@ -70,7 +70,7 @@ TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterSmallClockCorrection) {
     }
 }
 
-TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterClockReset) {
+TEST_F(ExpiringItems, AmuletKeepsRemainingTimeIfClockJumpsTo1970) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
@@ -169,7 +169,7 @@ TEST_F(Guest, GetsFreeBoosterAfterADay) {
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
 }
 
-TEST_F(Guest, OfflineLoginDoesNotChangeTheSave) {
+TEST_F(Guest, LoadingTheSaveDoesNotChangeIt) {
     Connection::load()["levels"].push("damaged");
     Connection::load()["user"].set("hero", -1);
     Connection::auth();

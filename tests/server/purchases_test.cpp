@@ -231,7 +231,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     }
 }
 
-TEST_F(Purchases, NewYearAmuletCausesFewRequestsAfterDeviceSleep) {
+TEST_F(Purchases, NewYearAmuletDoesNotFloodServerAfterDeviceSleep) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
@@ -327,7 +327,7 @@ TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
 }
 
 // The save server does not store the uploads. So its save is older than the save on the device and contains less gold.
-TEST_F(Purchases, GuestCanBuyDespiteFailedUploads) {
+TEST_F(Purchases, GuestCanBuyEvenIfSaveUploadsFail) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
     C::endGame(12, 120, 0);
@@ -359,7 +359,7 @@ TEST_F(ServerResponses, PlayerCanAcceptLivesAfterFailedPurchase) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(ServerResponses, ChangesMadeDuringRequestAreKept) {
+TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
     // The player has won two boosters and 50 gold on another device.
     world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2);

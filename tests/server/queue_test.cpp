@@ -115,7 +115,7 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
 
 // The error handler of a request may log in another player. Before that, the failures of all other requests must be reported,
 // because these requests belong to the first player.
-TEST_F(RequestQueue, AllFailuresAreReportedBeforeTheNextLogin) {
+TEST_F(RequestQueue, AllPendingRequestsFailBeforeNextPlayerLogsIn) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
     for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfThereIsNoServer) {
+TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutServerAddress) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });

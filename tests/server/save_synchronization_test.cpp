@@ -173,7 +173,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
 
 // The first player has paid for gold and logged out. The gold is added to this player's save while a second player is logged in
 // and has just used a booster.
-TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromPreviousPlayer) {
+TEST_F(SaveSynchronization, BoosterUsedBySecondPlayerIsNotDeductedFromFirst) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -201,7 +201,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromPreviousPlayer) {
 
 // The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
 // booster back.
-TEST_F(SaveSynchronization, BoosterUseReportedTwiceIsDeductedOnce) {
+TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsReportedTwice) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -255,7 +255,7 @@ TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(SaveSynchronization, GoldBoughtOnTabletIsKeptAfterFirstLogin) {
+TEST_F(SaveSynchronization, GoldBoughtOnTabletAfterLoginOnPhoneIsKept) {
     logInWhileTheSaveServerFails();
     world::add(me()["user"], "coins", 240);
     syncTwice();
@@ -277,7 +277,7 @@ TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
 INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(SaveSynchronization, GuestKeepsPrizeAfterLostPurchaseResponse) {
+TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterLostPurchaseResponse) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -287,7 +287,7 @@ TEST_F(SaveSynchronization, GuestKeepsPrizeAfterLostPurchaseResponse) {
     EXPECT_GE(gold(), 501) << world.heard("game,save");
 }
 
-TEST_F(SaveSynchronization, GuestKeepsPrizeAfterEmptyResponse) {
+TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterEmptyServerResponse) {
     startAsGuest(1, 30);
     losePrize();
     std::atomic<int> asked = 0;
@@ -371,7 +371,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level, which costs a life, and logs out before the server has responded. So the game does not know whether
 // the server has deducted the life. A few seconds later, a new life is due anyway.
-TEST_F(SaveSynchronization, PlayerRegainsLifeForLevelWonAfterLogout) {
+TEST_F(SaveSynchronization, LevelWonAfterLogoutReturnsTheSpentLife) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
@@ -386,7 +386,7 @@ TEST_F(SaveSynchronization, PlayerRegainsLifeForLevelWonAfterLogout) {
 
 // The player uses a booster and logs out. The game could not report the use, because the server had refused the previous request.
 // The booster must not be deducted from the next player.
-TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromNextPlayer) {
+TEST_F(SaveSynchronization, BoosterUsedByFirstPlayerIsNotDeductedFromSecond) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -405,7 +405,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsNotDeductedFromNextPlayer) {
     EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
 }
 
-TEST_F(SaveSynchronization, MiniGameStarsAreKeptAfterRefusedRequest) {
+TEST_F(SaveSynchronization, MiniGameStarsAreKeptIfServerIsBusy) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -504,7 +504,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfResponsesOmitGoldAmount) {
 
 // The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
 // about the gold.
-TEST_F(SaveSynchronization, BoughtGoldIsKeptAfterLostResponse) {
+TEST_F(SaveSynchronization, BoughtGoldIsKeptIfBoosterPurchaseResponseIsLost) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
     world.set({Condition::Late, 9}, "game");
@@ -534,7 +534,7 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
 }
 
 // The server stores no uploaded save, and its response to an upload is an empty record.
-TEST_F(SaveSynchronization, CommandsAreSentEvenIfServerIgnoresUploads) {
+TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresSaveUploads) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
     refuseSaves(world::Response::toCommand("{}"));
@@ -589,7 +589,7 @@ TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 355 passed 11 5x3");
 }
 
-TEST_F(SaveSynchronization, ReplayingLevelAddsNoLifeAfterLostResponse) {
+TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 2);
     me()["user"].set("life_time", world::World::now());
@@ -627,7 +627,7 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
 
 // The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
 // restore the boosters.
-TEST_F(SaveSynchronization, BoosterUsedOnTabletStaysUsedAfterLostResponse) {
+TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();

@@ -58,7 +58,7 @@ TEST_F(GameServices, ReceiveScoresAchievementsAndEvents) {
     EXPECT_FALSE(rt::decodePicture(wish[4].text()).value().transparent());
 }
 
-TEST_F(GameServices, GiveAtMostFiveLivesADay) {
+TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     startLoggedIn();
     const auto setLives = [this](int lives) {
         me()["user"].set("life", lives);
@@ -122,7 +122,7 @@ TEST_F(PlatformServices, GameServicesModuleReportsInvalidCalls) {
     EXPECT_FALSE(Module::isConnected());
 }
 
-TEST_F(PlatformServices, DeviceIdsStayTheSame) {
+TEST_F(PlatformServices, DeviceIdStaysTheSameIfAdvertisingIdChanges) {
     Networking::AD_ID = "limited";
     EXPECT_EQ(Device::getADVID(), "");
     EXPECT_EQ(Device::getSomeID(), Device::getNID());

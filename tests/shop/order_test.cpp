@@ -258,7 +258,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     EXPECT_EQ(payments(), 2);
 }
 
-TEST_F(GoldPurchases, GoldPackIsUnavailableDuringAnotherPlayersOrder) {
+TEST_F(GoldPurchases, UnfinishedOrderOfPreviousPlayerBlocksGoldPack) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -342,7 +342,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterAccountChange) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
 }
 
-TEST_F(GoldPurchases, PaymentReportedAsFailedIsStillCredited) {
+TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
     setStock(R"({"coins": {"coins_pack_240": 60}})");
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
@@ -424,7 +424,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
-TEST_F(GoldPurchases, GuestReceivesGoldAfterGameServicesLogin) {
+TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedAfterGameServicesLogin) {
     driver.devices.gameServices->answers.set("login", "cancel");
     startAsGuest(5);
     goToBank();
@@ -461,7 +461,7 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
 }
 
-TEST_F(GoldPurchases, GoldBoughtDuringLoginIsCreditedToNewAccount) {
+TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToSecondAccount) {
     startLoggedIn({.level = 12});
     toMap();
     world::join(world, {.id = "100777", .level = 7});
@@ -512,7 +512,7 @@ TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsReadableAgain) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToNewAccount) {
+TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -621,7 +621,7 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     }
 }
 
-TEST(StorePrice, FormatsOtherPricesLikeTheStore) {
+TEST(StorePrice, CalculatedPricesAreFormattedLikeStorePrices) {
     EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
     EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
     EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");

@@ -102,7 +102,7 @@ struct SocialPosts : AmongFriends {
     void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
 };
 
-struct OkAndMailRu : SocialPosts, testing::WithParamInterface<const char*> {};
+struct OkAndMailRuNetworks : SocialPosts, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
@@ -347,7 +347,7 @@ TEST_F(SocialPosts, VkPostNeedsNoPermission) {
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
 
-TEST_P(OkAndMailRu, ScoreIsPublishedAndFriendsAreInvited) {
+TEST_P(OkAndMailRuNetworks, ScoreIsPublishedAndFriendsAreInvited) {
     const bool ok = GetParam() == std::string("okm");
     startLoggedIn({.network = GetParam(), .level = 12});
     goToMap();
@@ -369,7 +369,7 @@ TEST_P(OkAndMailRu, ScoreIsPublishedAndFriendsAreInvited) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
 }
 
-INSTANTIATE_TEST_SUITE_P(Networks, OkAndMailRu, testing::Values("okm", "mmm"));
+INSTANTIATE_TEST_SUITE_P(Networks, OkAndMailRuNetworks, testing::Values("okm", "mmm"));
 
 TEST_F(SocialPosts, MissingPermissionIsRequestedOncePerRun) {
     startLoggedIn({.level = 12});

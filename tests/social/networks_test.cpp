@@ -193,7 +193,7 @@ TEST_F(SocialNetworks, EachLoginReportsOneResult) {
     }
 }
 
-TEST_F(SocialNetworks, LoginIgnoresResultsFromForeignAddresses) {
+TEST_F(SocialNetworks, LoginIgnoresResultsFromOtherWebsites) {
     struct Case {
         const char* network;
         std::string address;

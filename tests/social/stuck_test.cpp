@@ -80,7 +80,7 @@ TEST_F(StuckFriends, RemainStuckAfterConnectionLoss) {
         << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
-TEST_F(StuckFriends, AreFreedIfServerSendsEmptyList) {
+TEST_F(StuckFriends, AreFreedIfServerListsNoStuckFriends) {
     openMapWithTomStuck();
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();

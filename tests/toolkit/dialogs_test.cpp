@@ -321,7 +321,7 @@ TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
     }
 }
 
-TEST_F(DialogTest, MessageOpensNewDialogWhilePreviousDialogCloses) {
+TEST_F(DialogTest, NewDialogCanOpenWhilePreviousDialogCloses) {
     CustomPopup::getInstance().showMessage("first");
     secondsUntil([] { return CustomPopup::existing()->hiding(); });
     CustomPopup::hideIfAny();
@@ -345,7 +345,7 @@ TEST_F(DialogTest, SharedWidgetsSurviveDialogRebuild) {
     EXPECT_EQ(ok->label(), "");
 }
 
-TEST_F(DialogTest, EachMessageOpensItsOwnDialog) {
+TEST_F(DialogTest, SecondMessageDialogDoesNotReplaceFirst) {
     std::string answers;
     MessageDialog::getInstance().showMessage(
         "One", "first", [&] { answers += "ok "; }, [&] { answers += "closed "; });

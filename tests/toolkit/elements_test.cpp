@@ -117,13 +117,13 @@ TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
     }
 }
 
-TEST_F(ElementTest, ChildOfScrollBarIsNotAScrollBar) {
+TEST_F(ElementTest, ScrollBarThumbIsAPlainContainer) {
     const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
 }
 
-TEST_F(ElementTest, ElementsOfSameLayoutShareTexture) {
+TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     const auto uses = [] {
         const auto found = UIParser::objects().find("ui.clips::TabButton");
         return found == UIParser::objects().end() ? 0 : found->second->count;
@@ -238,7 +238,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedAfterGraphicsContextLoss) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, RootAddsChildrenToGameContainer) {
+TEST_F(WidgetScreen, DisplayRootAddsObjectsToGameContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

@@ -51,7 +51,7 @@ TEST_F(FigureTest, EveryAnimationReportsItsEndOnce) {
     secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, PendingCallbackRunsWhenNextAnimationEnds) {
+TEST_F(FigureTest, CallbackOfEndlessAnimationRunsAfterNextAnimation) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(

@@ -158,7 +158,7 @@ TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
     }
 }
 
-TEST_F(ListTest, SinglePageDotBelowListIsHighlighted) {
+TEST_F(ListTest, PageDotIsHighlightedIfThereIsOnlyOne) {
     // A list with four items only uses the third and the fourth of its dots. This layout has only three dots, so a single dot
     // remains.
     std::vector<rt::LayoutChild> dots(3);

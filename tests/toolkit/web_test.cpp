@@ -78,7 +78,7 @@ TEST_F(BrowserTest, LoginUrlMustMatchExpectedHost) {
         EXPECT_EQ(WebBrowser::isAllowed(url), allowed) << url;
 }
 
-TEST_F(BrowserTest, NavigationToForeignHostIsUndone) {
+TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     std::string heard;
     WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
     WebBrowser::show("https://example.org/login", {.guard = "https://example.org"});

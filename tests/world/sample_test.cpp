@@ -12,7 +12,7 @@ struct ExampleTest : AroundALevel {};
 
 } // namespace
 
-TEST_F(ExampleTest, AcceptedMailAddsALife) {
+TEST_F(ExampleTest, AcceptingAFriendsGiftAddsALife) {
     startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // starts the game and waits until the menu is open
     world::post(world, "fbm", "100001", player.id, 6);       // the friend with the id 100001 sends the player a life
     me()["user"].set("life", 2);                             // changes the player's account at the simulated game server

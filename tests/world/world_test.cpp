@@ -143,7 +143,7 @@ TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
     EXPECT_EQ(Main::player.level(), 7);
 }
 
-TEST(DriveTool, KeepsServerDataAndClockWhenGameIsKilled) {
+TEST(TestDriverTool, SimulatedServerAndClockSurviveKillingTheGame) {
     if (!std::filesystem::exists(program("drive"))) GTEST_SKIP() << "the driver is not built";
     const std::string script = R"(screen 270 480
         world on

@@ -71,7 +71,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
 
 using TopFriendsList = AroundALevel;
 
-TEST_F(TopFriendsList, VisibilityIsFixedWhileWindowIsOpen) {
+TEST_F(TopFriendsList, DoesNotAppearOrDisappearWhileWindowIsOpen) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);
