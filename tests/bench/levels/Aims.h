@@ -5,8 +5,8 @@
 
 namespace levelbench {
 
-// How difficult a level should be. Each line of aims.txt describes one level. data/levels/README.md explains how the simulated
-// player chooses its moves.
+// How difficult a level should be. aims.txt contains one line for each level, with its intended difficulty and its idea.
+// data/levels/README.md explains how the simulated player chooses its moves.
 struct Aim {
     std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
     int wins = 70;                 // percentage of games that the simulated player should win with good moves
@@ -16,6 +16,6 @@ struct Aim {
     int most() const { return kind == "lesson" ? 100 : kind == "ordinary" ? 85 : 50; }
 };
 
-std::map<int, Aim> readAims(const std::string& file); // returns the aims by level number
+std::map<int, Aim> readAims(const std::string& file); // returns the intended difficulty of each level
 
 } // namespace levelbench
