@@ -37,7 +37,7 @@ def write(name, title, w, h, defs, body):
 def button(colour, w, state):
     """Draws a button with a height of 108. If it is pressed, its front is 8 lower. The middle of the text is at y = 48, or 56 if pressed."""
     face, pressed, ink, lip, lip_light, rim, shadow = BUTTONS[colour]
-    title = f"{colour.capitalize()} button, {w} wide, {state}"
+    title = f'{colour.capitalize()} button, {w} wide, state "{state}"'
     gloss = '<linearGradient id="gloss" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#fff" stop-opacity=".85"/><stop offset="1" stop-color="#fff" stop-opacity=".12"/></linearGradient>'
     if state == "down":
         write(f"button_{colour}_{w}_down", title, w, 108, [
@@ -69,7 +69,7 @@ def button(colour, w, state):
 def round_button(colour, state):
     """Draws a round button for one icon, 112 x 112. The middle of the icon is at (56, 52), or (56, 60) if the button is pressed."""
     face, pressed, ink, lip, lip_light, rim, shadow = BUTTONS[colour]
-    title = f"{colour.capitalize()} round button, {state}"
+    title = f'{colour.capitalize()} round button, state "{state}"'
     if state == "down":
         write(f"round_{colour}_down", title, 112, 112, [
             f'<radialGradient id="face" cx=".5" cy=".7" r=".8">{stops((pressed[1], pressed[0]), (0, 1))}</radialGradient>',
@@ -95,7 +95,7 @@ def round_button(colour, state):
 
 def ribbon(w):
     """Draws a ribbon with a height of 120. The middle of its text is at y = 51. The text must be at least 80 away from both ends."""
-    write(f"ribbon_{w}", f"Ribbon header, {w} wide", w, 120, [
+    write(f"ribbon_{w}", f"Ribbon behind a heading, {w} wide", w, 120, [
         '<linearGradient id="silk" x1="0" y1="0" x2="0" y2="1"><stop offset="0" stop-color="#c98af2"/><stop offset=".16" stop-color="#a55ae0"/><stop offset=".6" stop-color="#8236c0"/><stop offset="1" stop-color="#5d1f98"/></linearGradient>',
         '<linearGradient id="tail" x1="0" y1="0" x2="1" y2=".2"><stop offset="0" stop-color="#9a4cd2"/><stop offset=".6" stop-color="#6a28a6"/><stop offset="1" stop-color="#42126e"/></linearGradient>',
         '<linearGradient id="tail-far" x1="0" y1="0" x2="1" y2=".2"><stop offset="0" stop-color="#7a34b4"/><stop offset="1" stop-color="#3c1064"/></linearGradient>', FINE,
@@ -131,7 +131,7 @@ def panel(w, h):
 
 def slide(h):
     """Draws a board that slides out from behind a round button, 126 wide. Its ends are round, so that the button can hide the lower end."""
-    write(f"slide_{h}", f"Board of a slide-out, {h} high", 126, h, [
+    write(f"slide_{h}", f"Board of a slide-out panel, {h} high", 126, h, [
         '<linearGradient id="wood" x1="0" y1="0" x2="1" y2="0"><stop offset="0" stop-color="#f0b566"/><stop offset=".3" stop-color="#d08a44"/><stop offset=".7" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>',
         f'<clipPath id="page"><rect x="13" y="13" width="100" height="{h - 26}" rx="50"/></clipPath>',
         '<filter id="soft" x="-20%" y="-10%" width="140%" height="120%"><feGaussianBlur stdDeviation="3"/></filter>',
@@ -172,7 +172,7 @@ def flag(language):
         place = f'y="{at:.1f}" width="76" height="{size:.1f}"' if along == "rows" else f'x="{at:.1f}" width="{size:.1f}" height="76"'
         body.append(f'<rect {place} fill="{colour}"/>')
         at += size
-    write(f"flag_{language}", f"Language: {language}", 76, 76, [
+    write(f"flag_{language}", f"Flag for the language {language}", 76, 76, [
         '<clipPath id="inside"><circle cx="38" cy="38" r="34"/></clipPath>',
         '<radialGradient id="shade" cx=".36" cy=".3" r=".75"><stop offset=".5" stop-color="#4e2710" stop-opacity="0"/><stop offset="1" stop-color="#4e2710" stop-opacity=".5"/></radialGradient>',
         '<linearGradient id="shine" x1="0" y1="0" x2=".6" y2="1"><stop offset="0" stop-color="#fff" stop-opacity=".9"/><stop offset="1" stop-color="#fff" stop-opacity=".15"/></linearGradient>',
