@@ -80,9 +80,9 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // The field also listens to these two events. If the level has ended, the field's listener must run first: it lets the level
-    // continue, and only then can BubbleMain unlock the field. createLayers() adds the field's listener, so call createLayers()
-    // before these lines.
+    // Extra moves or time can continue a level that has already ended. The field's listeners for these two events must run first,
+    // because BubbleMain cannot unlock the field before the field has left Phase::Finished. createLayers() adds the field's
+    // listeners, so call createLayers() before these lines.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -92,7 +92,7 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    // Add this background before the panel and the level, so that it lies behind both.
+    // Add `bgFieldMask` before the panel and the level, so that it lies behind both.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);

@@ -49,8 +49,8 @@ public:
     // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
     // the stage.
     void init();
-    // Lets the player touch the field, and shows the tutorial or the dialog at the start of a timed level. Must be called when
-    // the field has slid in.
+    // Lets the player touch the field, and shows the tutorial. On a timed level without a tutorial, shows the dialog
+    // StartLevelOnTime instead. Must be called when the field has slid in.
     void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
@@ -68,8 +68,8 @@ public:
     // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
     // later levels.
     static inline bool wait_start = true;
-    // The friends with the highest and the second-highest score on this level. Both pointers are null until the level's top list
-    // has been loaded. If there is no such friend, the pointer points to an empty FriendData.
+    // The friends with the highest and the second-highest score on this level. Both pointers are null until the friends' scores
+    // have been loaded. If there is no such friend, the pointer points to an empty FriendData.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
 

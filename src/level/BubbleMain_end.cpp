@@ -80,9 +80,9 @@ void BubbleMain::endGame(int code, bool first) {
     // Even without moves, the player can use the potion of a full cauldron. If this can still win the level, do not end it yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Before a won level ends, all special pieces on the field explode. After these explosions, checkEndGame() calls this
-    // function again. `first` is false if the banner "level completed" has already been shown, or if the player leaves a level
-    // whose targets are met. In both cases, nothing explodes.
+    // Before a won level ends, all special pieces on the field explode. After the explosions, checkEndGame() calls this function
+    // again, and the level ends if no special pieces are left. If `first` is false, the level ends without explosions: either the
+    // banner "level completed" has already been shown, or the player is leaving a level whose targets are met.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 

@@ -87,7 +87,8 @@ void BubbleMain::pause(bool on) {
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     // Do not open the quit dialog while the player is buying something, because the quit dialog would close the purchase dialog.
-    // This function is also called when a payment moves the program to the background. The countdown is already stopped then.
+    // This function is also called when a payment moves the program to the background. In this case, the countdown does not have
+    // to be stopped here, because the purchase dialog has already stopped it.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {

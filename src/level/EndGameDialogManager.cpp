@@ -67,8 +67,8 @@ struct Ending {
     // response.
     bool retry = false;
     bool announced = false;                 // true if announceNews() has been called for this level
-    bool unanswered = false;                // true while the server has not responded to the report of surrender()
-    bool waitedFor = false;                 // true while a spinner is shown until the server responds
+    bool unanswered = false;                // true while the server must still respond to the report that surrender() has sent
+    bool waitedFor = false;                 // true while the player sees a spinner because the server has not responded yet
     std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
     std::string player;                     // the player who was logged in when surrender() was called
     int oldLevel = 0;                       // the value of Main::player.level() when surrender() was called
@@ -251,9 +251,9 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// If the player has passed several friends on the map at once, the game shows only the friend with the highest priority. Returns
-// the priority of a friend, from 1 (highest) to 5. The priority depends on the number of days since the friend last played, and
-// on whether the friend has ever paid.
+// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. If the player has passed several
+// friends at once, the game shows only the friend with the highest priority. The priority depends on the number of days since the
+// friend last played, and on whether the friend has ever paid.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;

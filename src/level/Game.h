@@ -51,7 +51,9 @@ public:
     void setAdditionalTime(int seconds); // raises `timeLimit` by `seconds`, then sets the time left to the new limit
 
     bool hasAmulet(int id) const;
-    void updateElement(int primeType, int target, int count); // stores that `count` of `target` items are collected
+    // Stores the progress towards one target of the level: `target` is the number of items to collect, `count` the number of
+    // items already collected.
+    void updateElement(int primeType, int target, int count);
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // returns a random plain vegetable of this level; -1: the level has none
 

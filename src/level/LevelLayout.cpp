@@ -9,10 +9,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
-constexpr double panelSide = 650;     // the panel is designed for a screen whose short side has this length
+constexpr double panelSide = 650;     // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// The boosters lie at the end of the screen's long side. If this side has the length `longSide`, the boosters begin at the
-// distance `farEdge` from the other end: from the left edge in landscape format, or from the upper edge in portrait format.
+// The boosters lie at the right edge of a landscape screen, or at the lower edge of a portrait screen. If the long side of the
+// screen has the length `longSide`, the distance from the opposite edge to the boosters is `farEdge`.
 constexpr double longSide = 960, farEdge = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to

@@ -68,7 +68,7 @@ public:
     void registerFlyingToCounterElement(rt::DisplayObject& object);
     void unregisterFlyingToCounterElement(rt::DisplayObject& object);
 
-    // -- Counting. Each call changes the number of at most one target.
+    // -- Counting collected items. Each call adds items to at most one target.
 
     void addCollectedItem(BaseBall& piece);
     void addCollectedBug();
@@ -79,7 +79,7 @@ public:
     // Must be called when a special piece explodes, when a flask breaks and when a box opens.
     void addCollectedSuperItem(const BaseBall& piece);
     void addCollectedShivers(const FlaskBall& flask);
-    void addingScore(int points = 5); // adds `points` percent to the score
+    void addingScore(int points = 5); // adds `points` to Game::score
     // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
     static void trackPiece(const BaseBall& piece, int type, int amount);
 

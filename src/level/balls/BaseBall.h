@@ -84,9 +84,9 @@ public:
     virtual void doTransform(int type, int subtype, bool report = true);
     void doLateTransform(int subtype) { lateSubtype_ = subtype; } // transforms the piece when it is first shown
 
-    // Applies one hit to a snail, or makes the hole of a sand worm one move older. Has no effect on other pieces.
+    // Takes one hit point from a snail, or lets the hole of a sand worm shrink and finally close. Has no effect on other pieces.
     virtual void upgrade(int delay = 0);
-    // Applies the hit of a special piece. A snail then loses several hit points instead of one.
+    // Called instead of upgrade() when the power of a special piece hits this piece. A snail then loses several hit points.
     virtual void upgradeFast() { upgrade(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
@@ -104,8 +104,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: the first match after the player's
-    // next move sets it to 0 for all pieces outside this match.
+    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: when the player's next move has made a
+    // match, all pieces that do not belong to this match lose their extraValue().
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }

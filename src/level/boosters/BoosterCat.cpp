@@ -14,7 +14,8 @@ namespace {
 constexpr int framesUntilItLands = 45, winds = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
 constexpr double secondsPerRow = 0.25, shortestFall = 0.5;
-constexpr double widestDrift = 300; // pixels per second; falling pieces drift at -150 (to the left) to 150 (to the right)
+// Falling pieces drift sideways at a random speed: up to half of this value to the left or to the right, in pixels per second.
+constexpr double widestDrift = 300;
 
 } // namespace
 
@@ -26,7 +27,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
-// Shows the cat in front of the pieces, and the gust of wind that the landing cat causes behind the pieces.
+// Shows the jumping cat in front of the pieces, and the gust of wind from its landing behind the pieces.
 void BoosterCat::jump() {
     holdOrientation();
     BubbleField& field = *BubbleField::getInstance();

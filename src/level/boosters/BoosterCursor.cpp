@@ -87,7 +87,7 @@ void BoosterCursor::onShown() {
 }
 
 // Returns the cell at which a new cursor starts. The search for a suitable cell begins in the middle of the top row. Returns null
-// if the accept button covers this point.
+// if the accept button covers the middle of the top row.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

@@ -13,7 +13,7 @@ struct BoosterLesson {
     bool (*isReachedAt)(const BubbleCell& cell); // true if the tutorial wants the player to aim at this cell
     bool (*allows)(const BubbleCell& cell);      // true if the tutorial allows the player to aim at this cell
     const char* key;                             // the key under which `wasShown` is saved
-    bool &wasShown, &isInRightPosition;          // variables of HelperHF, the tutorial
+    bool &wasShown, &isInRightPosition;          // refer to variables of the tutorial class HelperHF
 
     static const BoosterLesson* ofLevel(int level); // null if the tutorial teaches no booster in this level
 };

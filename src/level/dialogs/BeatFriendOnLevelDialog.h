@@ -11,7 +11,7 @@ class Game;
 // Tells the player that their new score on a level is higher than the best score of their friends.
 class BeatFriendOnLevelDialog : public SingleDialog<BeatFriendOnLevelDialog, TopPanelDialog> {
 public:
-    // Does nothing on levels 1 to 10, or if no friend has a score of at least 10 % on this level.
+    // Does nothing on levels 1 to 10, or if no friend has met at least 10 % of this level's targets.
     static void showBeat(const std::shared_ptr<Game>& record);
 
 protected:

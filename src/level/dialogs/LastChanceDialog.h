@@ -23,8 +23,8 @@ protected:
     virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
     virtual void onBusy(bool) {}  // the argument is true while an item is being bought or used
     virtual void onNotBought() {} // called when a purchase has failed
-    // Closes the dialog. Also continues the level if the level has not been closed. `amount` is the data of the event ADD_MOVES
-    // or ADD_TIME, see BubbleEvent.
+    // Closes the dialog. If the level still exists, also continues the level with extra moves or seconds. `amount` is the number
+    // of moves or seconds, or a record that also contains extra turns for the cherry bombs, see BubbleEvent::ADD_MOVES.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 

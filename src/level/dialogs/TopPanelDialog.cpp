@@ -10,8 +10,8 @@
 namespace hollyfen {
 
 namespace {
-constexpr double roomBelow = 455;  // height of the top list below the dialog on a portrait screen
-constexpr double roomBeside = 546; // width of the top list beside the dialog on a landscape screen
+constexpr double roomBelow = 455;  // height of the list of the friends' scores, which is below the dialog on a portrait screen
+constexpr double roomBeside = 546; // width of the same list, which is beside the dialog on a landscape screen
 } // namespace
 
 rt::Rect TopPanelDialog::dialogBounds() const {
@@ -24,8 +24,9 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
-// Decides whether this dialog shows a top list and reserves space for it. Do not call this function when the screen is rotated.
-// Otherwise, the list would appear or disappear during the rotation if the internet connection has changed.
+// Decides whether this dialog shows the list of the friends' scores and reserves space for the list. Do not call this function
+// when the screen is rotated. Otherwise, the list would appear or disappear during the rotation if the internet connection has
+// changed.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
@@ -76,7 +77,7 @@ void TopPanelDialog::hide() {
     if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
 }
 
-// Creates the top list again when the screen size has changed, because the list must touch the edge of the screen.
+// Creates the list of scores again when the screen size has changed, because the list must touch the edge of the screen.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
     if (topPanel_) addTopPanel(false);

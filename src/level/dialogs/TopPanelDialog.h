@@ -18,13 +18,13 @@ public:
 
 protected:
     struct Ranked {
-        int level;                // number of the level whose top list is shown
+        int level;                // number of the level whose scores are listed
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
     // Returns how long the list waits after the dialog has opened, in frames of 1/30 s.
     virtual int framesUntilTopPanel() const { return 0; }
-    virtual void onConnected() {} // called when a guest has logged in with the connect button of the top list
+    virtual void onConnected() {} // called when a guest has logged in with the connect button in the list of scores
 
     void setStartDefaultPosAndTween() override;
     void onShowCompleteHandler() override;
@@ -35,7 +35,7 @@ private:
     void addTopPanel(bool slides);
     void removeTopPanel();
 
-    bool hasTopPanel_ = false; // true if the dialog shows a top list or reserves the space for it
+    bool hasTopPanel_ = false; // true if the dialog shows the list of scores or reserves space for the list
     rt::Weak<TopFriendsPanel> topPanel_;
 };
 

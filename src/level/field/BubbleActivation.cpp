@@ -43,8 +43,8 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns the action for a piece that is hit by a special piece, flask or box of this kind. Returns null for the super pumpkin,
-// because SuperPumpkinAnimation raises the extra value of the pieces.
+// Returns what happens to a piece that is hit by a special piece, flask or box of the given kind. Returns null if the kind is the
+// super pumpkin: SuperPumpkinAnimation applies its effect, which is a higher value of the pieces.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;

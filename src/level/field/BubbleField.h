@@ -57,7 +57,7 @@ public:
     void dispose() override;
     rt::Dispatcher dispatcher; // sends the field's events, see BubbleEvent
     Game& gameData;
-    bool somethingGoingOn = false; // true from the first match of a turn until the step queue is empty
+    bool somethingGoingOn = false; // true from the first match of a turn until all steps of the turn have been executed
     Phase phase() const { return phase_; }
     void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
@@ -121,7 +121,7 @@ public:
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
     void resetSelectBeforeUseBooster(); // clears the player's selection; also called when any phase except Open begins
 
-    // -- BubbleField_turn.cpp: the step queue, matches, falling pieces, effects of a match on neighbouring cells
+    // -- BubbleField_turn.cpp: the steps of a turn, matches, falling pieces, effects of a match on neighbouring cells
     void searchForMatches();
     void fullDown();
     CellGrid& getFieldCells() { return fieldCells_; }

@@ -24,12 +24,13 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// Horizontal and vertical distance in pixels between the origin of `fieldBG` and the first cell.
+// Both the horizontal and the vertical distance from the origin of the layer with the tiles (`fieldBG`) to the top left cell, in
+// pixels.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
 
-constexpr double mapShrunk = 1.46484375; // size of the map divided by the size of its blurred pictures
+constexpr double mapShrunk = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
 constexpr int firstExtraLevel = 10000;   // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {

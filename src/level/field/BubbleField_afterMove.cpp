@@ -162,7 +162,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order if the level continues
+    savedRemixedBalls_ = tryToRemix(false); // if the level continues, remix() puts the pieces into this new order
     return !savedRemixedBalls_.empty();
 }
 

@@ -70,7 +70,8 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    // Dispose the pieces of the previous attempt. Otherwise, the parts of its storages would stay children of the field.
+    // Dispose the pieces of the previous attempt to fill the field. Otherwise, the parts of the old storages would stay children
+    // of the field.
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);

@@ -46,8 +46,8 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 } // namespace
 
 // -- Swamp
-// After a move that has not removed any swamp, one cell beside a frog (a swamp generator) becomes a swamp, and then one cell
-// beside an older swamp.
+// After a move that has not removed any swamp, the swamp spreads to up to two cells: first to a cell beside a frog (a swamp
+// generator), then to a cell beside a swamp that existed before this move.
 
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
@@ -74,8 +74,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
-    // Move the piece back to the layer of the other pieces. A new chrysalis is still in the top layer, where it would hide the
-    // swamp.
+    // Make sure that the piece in this cell is in the normal layer of pieces, behind the swamp. If the piece has just become a
+    // chrysalis, it is still in the top layer.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);

@@ -216,7 +216,8 @@ private:
                 const BubbleCell& cell = *cells_[row][column];
                 const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
                 if (!box || !box->needActivate()) continue;
-                toActivate_.push_back(cell.pos()); // the cell may already be in the list, but a box opens only once
+                // This line can add the same cell twice. The second entry has no effect, because a box opens only once.
+                toActivate_.push_back(cell.pos());
                 matrix_[row][column] = collectAction(cell.pos());
                 matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }

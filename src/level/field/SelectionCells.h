@@ -10,7 +10,8 @@ public:
     static constexpr double SELECT_ANIM_DURATION = 1, SELECTION_MAX_ALPHA = 0.8;
     static void init(); // must be called after the field was created
     static void updateSingleSelection(BubbleCell* cell);
-    static void selectRow(int row); // also highlights the other cells of this row until updateSingleSelection() is called
+    // Highlights the whole row, until updateSingleSelection() or stopGroupSelection() is called.
+    static void selectRow(int row);
     static void stopGroupSelection();
     static BubbleCell* currentCell(); // the cell that was passed to updateSingleSelection(); may be null
 };

@@ -41,7 +41,7 @@ private:
     Clip shootClip_, damageClip_, figure_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation
-    std::shared_ptr<rt::DelayedCall> rest_; // runs during the delay after the "damage" animation
+    std::shared_ptr<rt::DelayedCall> rest_; // the timer for the delay after the "damage" animation; null: not running
     int shootStep_ = 0;                     // number of frames since the boss has begun to swing his arm
 };
 

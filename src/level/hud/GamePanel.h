@@ -42,8 +42,8 @@ public:
     ~GamePanel() override;
     void destruct() override;
 
-    // Returns how full the jar beside the field must be for this score, from 0 to 1. `targets` contains the scores at which the
-    // player gets the first, second and third star.
+    // The score is shown as juice in a jar beside the field. Returns how full the jar is at this score, from 0 to 1. `targets`
+    // contains the scores at which the player gets the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part

@@ -22,8 +22,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Shows how many moves or seconds are left, and the score. The higher the score, the fuller the jar, and the higher the player's
-// picture climbs beside the jar. Friends' pictures mark the scores that the friends have reached in this level.
+// Shows how many moves or seconds are left, and the score. The score fills a jar with juice, and the player's picture climbs
+// beside the jar. Friends' pictures mark the scores that the friends have reached in this level.
 namespace hollyfen {
 
 namespace {
@@ -32,14 +32,14 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The player's picture climbs beside the jar. `climbStart`: y of the picture when the jar is empty. `climbHeight`: how far the
-// picture climbs until the jar is full. `highest`: the smallest y that the picture can reach.
+// The player's picture climbs while the score rises. `climbStart`: y of the picture when the score is 0. `climbHeight`: how far
+// the picture climbs until the score's jar is full. `highest`: the smallest y that the picture can reach.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
 constexpr double stickerX = 30, stickerScale = 0.25;
 
-// The picture of a friend beside the jar. The higher the friend's score, the higher the picture.
+// The picture of a friend beside the jar that shows the score. The higher the friend's score, the higher the picture.
 class ProgressAva : public Container {
 protected:
     std::string parseUIClass() const override { return "ProgressAva"; }

@@ -16,10 +16,10 @@ public:
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;
 
     static bool isBossMode();
-    static void hitOnBoss(bool hit); // `hit`: true if the boss has been hit since its last turn
+    static void hitOnBoss(bool hit); // `hit`: true if the boss has been hit since his last turn
 
     static void doBossActions();     // starts the boss's turn, which ends with BubbleField::fullDown()
-    static void startShootAnimate(); // throws the next shot; called by BossPanel when the boss has swung its arm
+    static void startShootAnimate(); // throws the next shot; called by BossPanel when the boss has swung his arm
     static void reset();
 
 private:

@@ -12,13 +12,13 @@ public:
         : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), cargo(cargo) {}
 
     const int type;
-    const int required; // number of these pieces that the player must collect; 0: the level does not ask for them
+    const int required; // number of pieces of this type that the player must collect; 0: the type is not a target of the level
     int created = 0;
-    int collected = 0;      // number of these pieces that the player has brought to the bottom or destroyed
+    int collected = 0;      // number of pieces of this type that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never
     int createdByPeriod = 0;
-    const int onFieldMin; // the level keeps at least this many of these pieces on the field
-    const int cargo;      // number of cells that the flask or box affects when it breaks
+    const int onFieldMin; // the level keeps at least this many pieces of this type on the field
+    const int cargo;      // if the type is a flask or box: number of cells that are affected when it breaks
 
     void reset() { created = collected = createdByPeriod = 0; }
 

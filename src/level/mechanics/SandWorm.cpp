@@ -157,7 +157,7 @@ void SandWorm::eat() {
     finishAfterClipOf(*field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK));
     field().add(food);
     SoundManager::playSound(MSound::WORM_EAT);
-    food->setVisible(true); // if there are reeds in the cell, they have hidden the piece
+    food->setVisible(true); // if the cell is a swamp, the piece was invisible until now
     if (victim_->isLeaves() || victim_->isSwamp()) victim_->updateView();
 }
 
@@ -183,9 +183,9 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the worm attacks a cell that no longer contains food. If another cell in the smallest square contains food, the worm
-// eats this food immediately. Otherwise, the worm returns to a larger square that contains food, and comes closer again with the
-// next moves.
+// Called if the worm attacks a cell that no longer contains food. Before an attack, the worm moves in smaller and smaller squares
+// around its target. If another cell in the last square contains food, the worm eats this food immediately. Otherwise, the worm
+// returns to a larger square that contains food, and comes closer again with the next moves.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();

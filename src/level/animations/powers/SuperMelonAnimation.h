@@ -14,13 +14,14 @@ public:
     void start();
 
 protected:
-    void defineVulnerableItems() override; // reserves plain vegetables, cherry bombs and bugs for this animation
+    // Claims plain vegetables, cherry bombs and bugs, so that no other animation moves them.
+    void defineVulnerableItems() override;
 
 private:
     static constexpr int strikes = 4;
     void sortIntoRings();
     void strike(int number);
-    bool lift(int number); // returns true if any piece has jumped
+    bool lift(int number); // returns true if any piece was thrown into the air
     void breakGround(int number);
 
     // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous

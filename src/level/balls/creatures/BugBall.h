@@ -19,11 +19,12 @@ public:
 
     explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
 
-    void levelUp() { ++age_; } // makes the bug one turn older
+    void levelUp() { ++age_; } // increases the bug's age by one turn
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
     void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    // Lets the bug fly to the counter. The duration of the flight is multiplied by `speedFactor`, so 2 is half as fast as 1.
+    // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration of the flight, so the
+    // bug flies half as fast with 2 as with 1.
     void startFlyAttack(double speedFactor = 1.7);
     void createVisualEffectSpawn();
 

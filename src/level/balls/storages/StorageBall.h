@@ -42,8 +42,8 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
-    // Returns the index of the entry in items() that counts pieces of this type from the cell `from`. Returns nullopt if the
-    // storage does not ask for such a piece.
+    // Returns the index of the entry in items() for which a collected piece counts. `from` is the cell where the piece was
+    // cleared. Returns nullopt if the storage does not ask for such a piece.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}

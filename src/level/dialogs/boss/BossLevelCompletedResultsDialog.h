@@ -10,7 +10,9 @@ class Game;
 // Shows the results of a won boss level. The dialog opens on the map.
 class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if the dialog is already closed
+    // Called once, shortly after the dialog has slid in. If the player closes the dialog while it is sliding in, called when the
+    // dialog has closed.
+    std::function<void()> onComplete;
     void showAtEnd(int endCode, const std::shared_ptr<Game>& record);
 
 protected:
