@@ -10,8 +10,9 @@
 namespace hollyfen {
 namespace {
 
-// The layout grows with the longer side of the window, up to this multiple of the shorter side: `mostUpright` in portrait
-// orientation, `widest` in landscape orientation. If the layout grew further, its elements would overlap.
+// The layout grows with the longer side of the window, but only until this side is `mostUpright` times (in portrait orientation)
+// or `widest` times (in landscape orientation) as long as the shorter side. If the layout grew further, its elements would
+// overlap.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 double longerSide() {

@@ -9,8 +9,8 @@ namespace hollyfen {
 
 class Container;
 
-// Adapts a layout to the size of the screen. The layout's width is scaled to the longer side of the screen, even in portrait
-// orientation. The children that are named in the rules keep their distance to the right or lower edge of the screen. An
+// Adapts a layout to the size of the screen. In both orientations, the layout's scale is the longer side of the screen divided by
+// the layout's width. The children that are named in the rules keep their distance to the right or lower edge of the screen. An
 // EdgeAnchors object stores pointers to these children, so it must not exist longer than they do.
 class EdgeAnchors {
 public:
@@ -26,8 +26,8 @@ public:
     // Stores the current positions and widths of the children that `rules` names. Must be called before apply().
     void record(const Container& layout, std::span<const Rule> rules);
     void apply() const; // moves the children to their positions for the current screen size
-    // Returns the width that the child had when record() was called. The child's current width is not suitable for a layout,
-    // because it changes while a button is animated.
+    // Returns the width that the child had when record() was called. Use this width to place other objects beside a button,
+    // because the button's current width changes while the button is animated.
     double widthOf(const rt::DisplayObject& child) const;
 
 private:

@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the new number of lives from the save, which counts refilled lives by the game server's time. If this function added the
-// life itself, the player could get the same life twice after the server has corrected the game's clock.
+// Reads the new number of lives from the save. This number is calculated with the game server's time. If this function simply
+// increased `player.life` by 1, the player could get the same life twice after the server has corrected the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

@@ -48,8 +48,8 @@ void pollNetwork() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
-// Creates a new quest storage, which loads the player's quests from the save of the current social network. Returns null if the
-// player has not reached the first level with quests, or if the server has disabled quests.
+// Creates a new quest storage, which loads the quests from the current player's save. Returns null if the player has not reached
+// the first level with quests, or if the server has disabled quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
     if (!hasQuests()) return nullptr;

@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Offset between a location's layout and the layer with its decorations: y = 0 is the lower edge of the location in the layout,
-// but the upper edge in the layer.
+// Add this offset to convert a position from a location's layout to the layer with the location's decorations. In the layout,
+// y = 0 is the lower edge of the location. In the layer, y = 0 is the upper edge.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
@@ -76,8 +76,8 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        // width() and height() include the scale, but the pivot does not. Therefore, each dot appears slightly too far to the
-        // lower right.
+        // width() and height() include the scale, but setPivot() expects unscaled values. Therefore, the pivot is not the centre
+        // of the dot, and the dot appears slightly too far to the lower right. This is intended.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }

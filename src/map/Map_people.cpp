@@ -91,8 +91,8 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // A touch with a second finger can be the beginning of a pinch. Such a touch counts as a tap only if the finger is lifted
-    // from the marker.
+    // A touch with a second finger can be the beginning of a pinch. Therefore, such a touch counts as a tap only when it has
+    // ended and was not part of a pinch.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);

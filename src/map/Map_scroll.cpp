@@ -172,7 +172,8 @@ void Map::initClouds() {
 
 // Places the clouds above the location that the player has reached. The player can then scroll up to the distance `sight` above
 // this location. If the accessible part of the map does not fill the screen, the clouds are placed at the upper edge of the
-// screen. The position of the clouds does not depend on `sight`, so that the clouds do not jump when the player zooms.
+// screen. The position of the clouds does not depend on the parameter `sight`, so that the clouds do not jump when the player
+// zooms.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);

@@ -61,8 +61,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // If a booster is being used, the field is locked, so the hint button and the rules button stay disabled. They are enabled
-    // when the booster's effect has ended (SapperEvent::UNLOCK_BUTTONS).
+    // While a booster is being used, the field is locked, and enableButtons() leaves the hint button and the rules button
+    // disabled. enableButtons() is called again when the booster's effect has ended (SapperEvent::UNLOCK_BUTTONS).
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

@@ -30,7 +30,7 @@ public:
     static const char* getTitleKey(int difficulty);
 
     static bool isValidToPlay(); // returns true if there is an internet connection; shows a message if there is none
-    static void prepareToGame(); // sets `debug` if the current player is the tester from the deployment settings
+    static void prepareToGame(); // sets `debug` to true if the player's id is the tester's id in the deployment settings
     static void startGame(int difficulty);
     static void closeGame(); // must be called when the player gives up; closes the mini-game's screen
 

@@ -17,7 +17,7 @@ public:
     // `have`.
     static constexpr int ACCUMULATIVE = 0, INSTANTANEOUS = 1;
 
-    // Creates a condition from its stored data. Returns null if `record` does not contain a record.
+    // Creates a condition from its stored data. Returns null if this data is not a record.
     static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
     // Returns the progress after `value` was reported. `have` is the progress before the report.
     static int tracked(int trackType, int have, int value);

@@ -27,7 +27,7 @@ public:
         int count = -1, id = -1;
     };
 
-    // Creates a quest from its stored data. Returns null if `record` does not contain a record.
+    // Creates a quest from its stored data. Returns null if this data is not a record.
     static std::shared_ptr<QuestItem> factory(const rt::Value& record);
     static QuestConditionItem* getConditionByType(std::string_view type, const Conditions& list);
 

@@ -70,8 +70,8 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // The save contains this key if a won level has made progress that the quests have not counted yet. The value has the format
-    // of queued(). If the key of an entry is BOSS_ON_LEVEL, its item id is the number of the level.
+    // Name of the member of the save that stores the progress from a won level until the quests have counted this progress. The
+    // format is the same as in queued(). For the event BOSS_ON_LEVEL, the item id is the number of the level.
     static constexpr const char* WON = "quest_counts";
     void countWon(); // reports the progress that is stored under WON, and removes it from the save
 

@@ -36,7 +36,7 @@ namespace {
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
 // Time in units of 1/30 s until a tap can close a new step, so that the player does not close the step before seeing it.
 constexpr int framesUntilTapCounts = 15;
-constexpr double aroundCell = 3;     // margin around a highlighted cell, in units of the field
+constexpr double aroundCell = 3;     // margin around a highlighted cell, in the coordinates of the field
 constexpr double unnoticedShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
@@ -69,8 +69,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// Returns true if the highlighted object `item` is still inside its hole in the overlay. In this case, the hole is not redrawn.
-// Otherwise, the hole would shrink and grow with an animated object, such as a pressed icon.
+// Returns true if the highlighted object `item` is still inside its hole in the overlay. In this case, the hole is not redrawn,
+// so that it does not shrink and grow with an animated object, such as a pressed icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});

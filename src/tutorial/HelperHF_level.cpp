@@ -29,7 +29,8 @@ using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
-constexpr double swipeStart = 5;  // distance between the hand's start and the centre of the first piece, in units of the field
+// Distance between the hand's start and the centre of the first piece, in the coordinates of the field.
+constexpr double swipeStart = 5;
 
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepBesideField = 3;
@@ -180,8 +181,8 @@ void HelperHF::moveBallHandler() {
 }
 
 // Shows the next step when the turn is over and the previous step has faded out. If a dialog is open, the next step waits until
-// the dialog has closed. Otherwise, the overlay would block touches on the dialog, and the dialog would block touches on the
-// field.
+// the dialog has closed. If the step appeared earlier, the overlay would block touches on the dialog, and the dialog would block
+// touches on the field.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);

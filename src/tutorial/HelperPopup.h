@@ -34,7 +34,8 @@ public:
     // Shows the big arrow and returns the area that the arrow covers. In portrait orientation, the arrow is above the target and
     // points down. In landscape orientation, the arrow is below the target and points up.
     rt::Rect initBigArrow(const rt::Rect& target);
-    rt::Rect initBigArrowForMapLevel(rt::Point tip); // shows the big arrow to the right of `tip` and returns the arrow's area
+    // Shows the big arrow, which points to the left with its tip at `tip`. Returns the area that the arrow covers.
+    rt::Rect initBigArrowForMapLevel(rt::Point tip);
 
     void hideBigArrow() { fadeOut("arrow_big"); }
     void hideCat() { fadeOut("helper"); }

@@ -108,7 +108,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    // Disable the hint button and the rules button, because the purchase of a booster enables them.
+    // Disable the hint button and the rules button. If the player has just bought this booster, these buttons are enabled,
+    // because the purchase window enables them when it closes.
     panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);

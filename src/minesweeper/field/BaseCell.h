@@ -35,16 +35,16 @@ public:
     // Opens the cell. If `cascade` is true and no mine is next to this cell, all neighbours open too, as soon as the cover of
     // this cell has disappeared.
     void open(bool cascade = true);
-    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. If this cell is
-    // a mine, closed mines beside it count as open if open cells enclose the whole group of mines. Always returns false for a
-    // cell without a mine that has a number.
+    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. A neighbour
+    // with a closed mine counts as open if its whole group of adjacent mines is enclosed by open cells. Always returns false if
+    // this cell contains no mine but is next to a mine.
     bool checkOpen() const;
 
 private:
     // True if every closed neighbour is a mine for which `checkClosedCellAround` is true.
     bool checkOnlyClosedBombsAround() const;
     // Must only be called for a mine. This mine and all mines connected to it through neighbouring mines form a group. Returns
-    // true if all cells without a mine around this group are open.
+    // true if all cells that surround this group are open.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;

@@ -34,8 +34,8 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    // The dates, arrays and objects read so far. Later values can refer to them by their index. An element is absent until its
-    // value has been read completely.
+    // The dates, arrays and objects read so far. Later values can refer to them by their index. While a value is still being
+    // read, its element in this list is an absent value.
     std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;
     std::size_t spent_ = 0;

@@ -16,8 +16,9 @@ void readTheTrashFromByteArray(ByteReader& bytes) {
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// Skips the version of the file format and the flag after it. The oldest files contain neither of them. In these files,
-// the number of passed quests comes next. Its first two bytes are 0, so they look like the length of an empty string.
+// Skips the version of the file format and the flag after the version. The version is a string of digits, preceded by the length
+// of the string. The oldest files have no version and no flag, and contain the number of passed quests at this position. The
+// first two bytes of this number are 0, so they look like the length of an empty string.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();

@@ -114,8 +114,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // A message with the member "l" reports a win on a listed level. Such a win always adds 1 to the progress, even if the
-        // condition's track type is INSTANTANEOUS.
+        // A message with the member "l" reports a win on one of the levels in the condition's `levels_required`. Such a win
+        // always adds 1 to the progress, even if the condition's track type is INSTANTANEOUS.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);

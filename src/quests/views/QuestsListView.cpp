@@ -18,8 +18,8 @@ constexpr int stacked = 3;
 // This table is used if one icon is removed and a new icon appears in slot 1 at the same time. It contains the new slots of the
 // remaining icons. First index: slot of the removed icon, minus 1. Second index: old slot of the remaining icon, minus 1.
 //
-// Value 0: both icons were in the same slot, which can happen if several quests start at once. The remaining icon then moves to
-// the slot below the previous icon in `icons_`.
+// Value 0: the removed icon and the remaining icon were in the same slot, which can happen if several quests start at once. The
+// remaining icon then moves to the slot below the icon that precedes it in `icons_`.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

@@ -242,8 +242,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// Tells the store that the order is finished. Does nothing if the device cannot save the credited product. Otherwise the player
-// could lose the product, and the store would not report the order again.
+// Tells the store that the order is finished. Does nothing if the device cannot save the credited product: the player could lose
+// the product, and the store would not report the order again after it was finished.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);

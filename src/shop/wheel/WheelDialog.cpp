@@ -243,8 +243,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
 
 // Called if the response to a spin was lost. The server may have credited a prize anyway. To find the prize, the game compares
 // what the player has now with what the player had before the spin. After a lost response, the game always requests the player's
-// current data before it sends the next command. So this function sends the command "update", which changes nothing at the
-// server.
+// current data before it sends the next command. To trigger this request, this function sends the command "update", which itself
+// changes nothing at the server.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
