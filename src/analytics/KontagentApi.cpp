@@ -46,7 +46,8 @@ Value response(const std::string& tag, const std::string& recipient, const Value
 }
 
 // After a tap on an advertisement, `subtype1` may contain three subtypes in one text, for example "kad_a_b_c" or "ad_kad_a_b_c".
-// Returns a copy of the options in which "a", "b" and "c" are separate subtypes. Returns all other options unchanged.
+// Returns a copy of `options` in which "a", "b" and "c" are separate subtypes. If `subtype1` does not contain "kad", returns
+// `options` itself.
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

@@ -16,7 +16,7 @@ class KontagentApi : public rt::Owner {
 public:
     using Text = const std::string&;
     using Options = const rt::Value&;
-    using Done = std::function<void()>; // called when the collector has accepted the message
+    using Done = std::function<void()>; // called when the statistics service has accepted the message
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
@@ -51,7 +51,7 @@ public:
         std::string field, fileName, type, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
-    // Reports the start of the game. Adds the id of this run to `record`. Works without the collector's key.
+    // Reports the start of the game. Adds the id of this run to `record`. Also works if the key is missing.
     void trackAppStart(rt::Value record, Done done = {});
     // Returns the record for trackAppStart() as a text for the log, without the secret members.
     static std::string withoutSecrets(const rt::Value& appStart);

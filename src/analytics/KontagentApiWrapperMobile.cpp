@@ -40,8 +40,8 @@ Value odin(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
-// Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the collector does
-// not know the operating system.
+// Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the statistics
+// service does not know the operating system.
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().facts->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
@@ -91,8 +91,8 @@ void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
                                 {"st1", DisplayScreenNameConverter::getScreenName(screen)}}));
 }
 
-// The category is not sent, because the collector has no field for it.
-void KontagentApiWrapperMobile::trackError(std::string_view, std::string_view name, std::string_view stack) {
+// Does not send the error's `category`, because the statistics service has no field for it.
+void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::string_view name, std::string_view stack) {
     api.trackError(Value::record({{"s", PellSocApi::KT_network_user_id()},
                                   {"st", stack},
                                   {"st1", VersionGame::getPlatform()},

@@ -18,7 +18,7 @@ void OrvoReferral::init() {
     using Module = OrvoReferralExtension;
     if (!Module::isSupported()) return Log::i("OrvoReferral not supported!");
     Module::init();
-    rt::guarded("install referrer", [] { // the game must start even if the module reports an error
+    rt::guarded("install referrer", [] { // the game must start even if these calls throw an exception
         Log::i("[OrvoReferral] init ::", Module::getVersion(), Module::getAndroidStoreIntentRaw(),
                Module::getAndroidStoreReferralObject());
         uniqueTrackingTag = Module::getAndroidStoreReferralString();

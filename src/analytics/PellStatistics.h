@@ -22,7 +22,7 @@ public:
     static constexpr const char* CUSTOM_OPEN_UN_LOCKER = "open_un_locker";
     static constexpr const char* CUSTOM_ASK_UNLOCK_LOCATION = "ask_unlock_location";
     static constexpr const char* CUSTOM_INVITE_UNLOCK_LOCATION = "invite_unlock_location";
-    static constexpr const char* CUSTOM_FIRST_LOAD = "first_load"; // the constants below are the steps of this event
+    static constexpr const char* CUSTOM_FIRST_LOAD = "first_load";
     static constexpr const char* CUSTOM_PRE_PRELOADER_INIT = "pre_preloader_init";
     static constexpr const char* CUSTOM_PRE_PRELOADER_DISPOSE = "pre_preloader_dispose";
     static constexpr const char* CUSTOM_PRE_PRELOADER_INIT_LAUNCHER = "pre_preloader_init_launcher";

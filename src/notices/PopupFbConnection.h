@@ -14,8 +14,8 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // After a lost boss level, a tap on the connect button requests this window and also switches to the map. If the window has
-    // not appeared before the map opens, it must appear on the map.
+    // Keep this window when the screen changes. After a lost boss level, the player can request this window with a button that
+    // also opens the map. The window must then appear on the map.
     bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

@@ -16,7 +16,8 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    void (*show)() = nullptr;    // opens the window; null: other code opens the window, and the queue only counts it as shown
+    // Opens the window. Null: other code opens the window, and the queue only stores when the window was shown.
+    void (*show)() = nullptr;
     bool (*isThere)() = nullptr; // returns true while the window exists
     int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
     // `counts`: true if the window counts towards the maximum number of windows per run. `waitsForMap`: true if the window can

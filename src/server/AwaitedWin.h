@@ -18,9 +18,9 @@ public:
     // Removes the quest progress from the record of the win and applies it to the player's quests. If the quests are not loaded
     // yet, the progress is applied as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Stores the number of the won level in the save, so that the map later tells the player what the win has unlocked. Does this
-    // only for the first win of a level, and only if the player has not seen the result yet. Must be called before a win of the
-    // previous run of the game is added to the player's progress.
+    // Must be called if `save` contains a win of the previous run of the game, before this win is added to the player's progress.
+    // If it is the first win of the level and the player has not seen the result yet, stores the level's number in `save`. The
+    // map then tells the player what the win has unlocked.
     static void leaveUntold(rt::Value save);
     // Returns the level number that `leaveUntold` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUntold();

@@ -111,7 +111,7 @@ bool Connection::Command::take(rt::Value news) {
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
     // `check` removes an empty list from the answer if the same list in the save has entries. Skip this comparison for a
-    // temporary save (see `InterimSave`), because the lists of a new account are really empty.
+    // temporary save (see `InterimSave`): its entries do not come from the account, so the account's lists may really be empty.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
@@ -152,10 +152,10 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // The save was written by an older version of the game, which did not store what the server knows. Wherever the save and the
-    // answer contain different numbers, assume that the server had the lower number before. If the save contains the higher
-    // number, the difference then counts as progress made on this device and is added to the answer. So the player always gets
-    // the higher number.
+    // The save was written by an older version of the game, which did not store what the server knows. So assume that the server
+    // knew only the lower number wherever the save and the answer contain different numbers. If the save contains the higher
+    // number, the difference counts as progress made on this device and is added to the answer. So the player always gets the
+    // higher number.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
@@ -188,8 +188,9 @@ void Connection::Command::fail() {
 // the server may have made the same change. So both possibilities are stored in the save: the server's data with this change and
 // without it.
 //
-// For a guest, this is necessary only if the answer to an earlier command was lost too, because the server's copy of the guest's
-// save may then contain changes that this device does not know. If not, the next upload simply replaces the server's copy.
+// For a guest, nothing is stored if only this answer was lost, because the next upload replaces the server's copy of the guest's
+// save. But if the answer to an earlier command was lost too, the server's copy may contain changes that this device does not
+// know. So both possibilities are stored.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();

@@ -323,9 +323,9 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks and the costs of a command. At most one of `answered`, `refused` and `failed` is called. But if `answered`
-    // throws an exception, `failed` is called too. If `failed` is not set, it can happen that none of them is called, because the
-    // command was removed from the queue.
+    // The callbacks and the costs of a command. At the end of the command, one of `answered`, `refused` and `failed` is called.
+    // If `answered` throws an exception, `failed` is called too. If there is no usable answer and `failed` is not set, the
+    // command ends without a callback.
     struct Outcome {
         // Gets the server's answer, and can change this record. If `answered` is not set, the answer is passed to
         // `parseResponse`.
@@ -359,7 +359,7 @@ private:
 
     // Applies the answer to a command that changes the player's data. `changed` lists the members that the answer must contain:
     // members of `user`, or "user_boosters". If one of them is missing, ignores all members in `changed`, applies the rest of the
-    // answer and returns false. The caller must then call the command's local answer.
+    // answer and returns false. The caller must then call the command's LocalAnswer, which changes the save without the server.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
     // Applies the answer to a login. If the record `user` in the answer lacks a member, uses the value from the account's save.
     // Otherwise the value of the previous account would remain in memory.

@@ -229,7 +229,7 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        checkSocNetLost(); // the server does not know about this booster
+        checkSocNetLost(); // must be called before a booster is added without the game server
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));

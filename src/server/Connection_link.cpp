@@ -52,7 +52,8 @@ void track(const char* event) {
 
 } // namespace
 
-// Writes only the reward's id to the log, because the link contains a signature.
+// Asks the game server for the reward that the advertising link promises. The link must not be written to the log, because it
+// contains a signature.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
         if (!rt::timers().running(retry))

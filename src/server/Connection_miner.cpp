@@ -82,7 +82,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        // This message is not shown if a banner with the server's error message is still on the screen.
+        // `tellNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::tellNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();

@@ -275,9 +275,9 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The answer contains the old amount of gold, so the server has certainly not applied the change. Run the local answer
-        // only after this command has ended. If the save changed earlier, `Command::end` would assume that the server may have
-        // made the same change.
+        // If the answer contains the old amount of gold, the server has certainly not applied the change. In this case, change
+        // the gold on this device, but only after this command has ended. Otherwise `Command::end` would assume that the server
+        // may have made the same change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

@@ -54,7 +54,7 @@ struct Connection::Upload {
     // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool ownsSpinner = true;
     LocalAnswer done{{}};
-    // True: sends the save of a new player instead of the stored save.
+    // True: sends a newly created save without any progress instead of the stored save.
     bool isBeginners = false;
     // The command "up", if it must be sent before the save. Otherwise null.
     std::shared_ptr<Command> question;
@@ -232,8 +232,8 @@ void Connection::Upload::bindToGameService() const {
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, the save of a new
-// player is sent instead of the guest's save.
+// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a newly created save
+// without any progress is sent instead of the guest's save.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
@@ -267,10 +267,10 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add the difference between the guest's save and the save of a new player to the account, except for lives. Players get free
-    // boosters when they reach a level. If the new player's save had a lower level than the guest's save, `reconcile` would
-    // expect the guest to have the free boosters of all levels in between. If the guest has already used these boosters,
-    // `reconcile` would subtract them from the account. So the new player's save gets the guest's level.
+    // Add everything that the guest has gained, except for lives, to the account. To find out what the guest has gained,
+    // `reconcile` compares the guest's save with `beginner`, a newly created save. Both saves must have the same level.
+    // Otherwise, if the guest has used a booster that was free for reaching a level, `reconcile` would subtract this booster from
+    // the account.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);

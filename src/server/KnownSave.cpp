@@ -18,7 +18,8 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-constexpr int impossible = 1000; // added to the result of misfits() if the server cannot have the state, see takesLevelBack()
+// Added to the number of differences for a state that the server's data certainly does not have, see takesLevelBack().
+constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -205,8 +206,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. Each value, such as the gold or the lives, is
-// determined separately. The result is the lowest value in the states that have the fewest differences from the answer, and in
-// the states that contain the same value as the answer.
+// determined separately: it is the lowest value in all states that fit the answer. A state fits if no other state has fewer
+// differences from the answer, or if this value is the same in the state and in the answer.
 //
 // The returned data includes the free boosters for all levels up to `level`, because both the server and the device have already
 // given them to the player.

@@ -15,8 +15,8 @@ namespace hollyfen {
 // the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
 // booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
 // carried out the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the
-// game assumes that the server had the lower numbers. More of the save then counts as new changes, so the player ends up with
-// more.
+// game assumes that the server had the lower numbers. The difference between the save and these numbers then counts as new
+// progress, so the player does not lose anything.
 class KnownSave {
 public:
     KnownSave() = default; // empty: it is unknown which data the server has
@@ -24,9 +24,9 @@ public:
     // longer contains these boosters, but the server still has them.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // An object of this class can be stored in a save. The next three functions read, delete and write it there. The save of a
-    // social network contains such an object while the server does not know all changes in the save. A guest's save contains such
-    // an object while a command is unanswered, or if the answer was lost.
+    // A save can contain an object of this class. The next three functions read this object from the save, remove it and store
+    // it. The save of a social network contains such an object while the server does not know all changes in the save. A guest's
+    // save contains such an object while a command is unanswered, or if the answer was lost.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
     void keepIn(rt::Value save) const;

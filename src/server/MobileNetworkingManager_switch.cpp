@@ -55,8 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True after a switch to a social network, until the request "check_upgrade" to the save server has ended. The new player's data
-// is loaded only after this request.
+// True from a switch to a social network until the request "check_upgrade" to the save server has ended. Only then does the game
+// load the account's data.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -123,8 +123,9 @@ void MobileNetworkingManager::restoreWhenOnline() {
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    // The game is not notified when the game server is available again. If the server was not available during the login, the
-    // player sees the save of a new player. So repeat the login regularly, even if the player does nothing that sends a command.
+    // If the game server was not available during the login, the player plays with a temporary save (see InterimSave). The game
+    // is not notified when the server is available again. So repeat the login regularly, even if the player does nothing that
+    // sends a command.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -153,8 +154,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
-// If the player is already on this social network, the login page is shown only if the social network has ended the session, and
-// never during a level.
+// Logs the player in to `network`. If `network` is already the player's current social network, the login page is shown only if
+// the social network has ended the session, and never during a level.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
@@ -172,8 +173,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // The Facebook session belongs to the device, so a different player may have logged in. A running level and a win that was
-    // not reported yet belong to the previous player. The new player must not get them, so the new player's login has to wait.
+    // The Facebook session belongs to the device, so a different player may have logged in. This player must not get the previous
+    // player's running level, or a win that was not reported yet. So the login has to wait.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -248,13 +249,13 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     step.reset();
     forgetPlayer();
     FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
-    QuestManager::instance().setLocalStorage(nullptr); // the new player's quests are loaded later
+    QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
     PellSocApi::setNetwork(network);
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Clear `loginEndedOn`, so that no command repeats the login to the game server too early. First, the save server must decide
-    // whether the account gets the guest's progress.
+    // Clear `loginEndedOn`, so that `authAgain` does not log the player in to the game server yet. Before this login, the save
+    // server must decide whether the player's account gets the guest's progress.
     if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -263,8 +264,8 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    // On a slow connection, the spinner may disappear before the new player's data has loaded. So remove the previous player's
-    // progress now. Otherwise the new player could continue with it.
+    // On a slow connection, the spinner may disappear before the next player's data has loaded. So remove the previous player's
+    // progress now. Otherwise the next player could continue with this progress.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
@@ -277,8 +278,8 @@ void MobileNetworkingManager::onSessionRestored() {
         return stay();
     }
     if (isPlaying()) return askAgainLater(); // reloading the player's data would disturb the level
-    // Switch to the new player's save before the request to the save server ends. Otherwise the new player could spend the
-    // previous player's gold.
+    // If a different player has logged in, switch to this player's save now, before the request to the save server has ended.
+    // Otherwise this player could spend the previous player's gold.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
@@ -330,8 +331,8 @@ void MobileNetworkingManager::showProgress() {
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// On a new device, the player sees the save of a new player until the server has answered, so the spinner must stay. If the
-// spinner has already disappeared, it is not shown again.
+// Restarts the spinner if the game server has not sent the account's progress yet, so that the player still has a temporary save
+// (see InterimSave). Does nothing if the spinner has already disappeared.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
@@ -344,7 +345,7 @@ void MobileNetworkingManager::unlockGame() {
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
     // Update the button of the wheel of fortune here. The map updates this button only when the player's level changes, but the
-    // new player may be on the same level as the previous player.
+    // next player may be on the same level as the previous player.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 

@@ -21,8 +21,8 @@ public:
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection
     // Shows the same message as `tellNoNetwork`, but also replaces a message that is still on the screen, such as "You are logged
-    // in". This function is for a player who sees the save of a new player after a failed login, and might think that all
-    // progress is lost.
+    // in". Must be called if the game could not load the account's progress after a login. Otherwise the player might think that
+    // all progress is lost.
     static void tellNoAccount();
 
     // `address` is the address of the small file that is requested. If it is empty, the game has no server and stays offline.
@@ -33,12 +33,13 @@ public:
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);
     // If `forced` is false, calls `callback` immediately with the result of the last regular check. If `forced` is true, sends a
-    // new request, and calls `callback` with the result within FORCED_DELAY. If another forced check is still running, this check
-    // is restarted, and all callers get the new result in the order of their calls.
+    // new request, and calls `callback` with the result within FORCED_DELAY. If a forced check is already running, its request is
+    // sent again, and all callers get the new result in the order of their calls.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
-    // In the background, the player and the listeners are not notified. If the connection was lost or restored in the meantime,
-    // they are notified on return. A running forced check is then restarted.
+    // While the game is in the background, the player and the listeners are not notified. If the connection was lost or restored
+    // during this time, they are notified when the game returns. A forced check that has not ended is restarted when the game
+    // returns.
     void activateHandler();
     void deactivateHandler();
 

@@ -199,7 +199,7 @@ int SaveRecord::validity(const rt::Value& entry) {
 
 // `days` is the remaining time in seconds, in spite of the name. Normally, the remaining time is calculated from `buyTime`, and
 // `days` is used only if this is not possible. This happens if the server has not sent `buyTime`, if `buyTime` is in the future
-// because a clock was wrong, or if the catalogue has not loaded yet. An expired amulet may still have a `buyTime`.
+// because a clock was wrong, or if `ShopListItems` has not loaded yet. An expired amulet may still have a `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
@@ -209,8 +209,8 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Reads the list of boosters from the game's files. `ShopListItems` cannot be used, because a win of the previous run is applied
-// before this catalogue has loaded.
+// Reads the list of boosters from the game's files instead of `ShopListItems`. This function is also called at the start of the
+// game, when `ShopListItems` has not loaded the list yet.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

@@ -185,7 +185,7 @@ void ServerLoader::cancelCurrentLoad() {
     // The error handlers may append new requests. To cancel these requests too, keep `isLoading_` set and use an index in the
     // loop.
     isLoading_ = true;
-    failRest(); // must be done before another save is opened, because these requests belong to the previous player
+    failRest(); // the error handlers must be called now, because the caller may open another player's save next
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

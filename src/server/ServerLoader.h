@@ -59,8 +59,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. If the server has not responded to two requests in a row, the first
-    // `waiting` of the remaining requests fail, except requests to other servers.
+    // Removes the first request and sends the next one. If the server has not responded to two requests in a row, other requests
+    // to this server fail too. `waiting` limits how many of the remaining requests, counted from the front, can fail.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
     // handlers.

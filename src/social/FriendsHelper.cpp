@@ -31,8 +31,9 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
 
 // Returns the friend's group. When the player needs extra moves, the friends in group 1 are asked first, then those in group 2,
 // and so on.
-// - Groups 1 to 3: friends who are online, and who last played 3 or 4 days ago or do not play the game at all.
-// - Groups 4 to 6: the same kinds of friends, but offline.
+// - Groups 1 and 2: online friends who last played 3 or 4 days ago.
+// - Group 3: online friends who do not play the game.
+// - Groups 4 to 6: the same as groups 1 to 3, but for offline friends.
 // - Groups 7 to 10: friends who last played 5 or more days ago.
 // - No group: friends who last played less than 3 days ago, or whose last visit is unknown. These friends are not asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {

@@ -20,8 +20,8 @@ public:
     // such a friend is added again, for example after an outage, the friend's new record gets this data.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
-    // Adds a friend. `isApp`: true if the friend plays the game. A friend who was added before keeps the old record. If `isApp`
-    // is true, such a friend is removed from notInAppFriends(), but not added to appFriends().
+    // Adds a friend. `isApp`: true if the friend plays the game. If the friend was added before, the old record is kept. In this
+    // case, if `isApp` is true, the friend is removed from notInAppFriends(), but not added to appFriends().
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
     // In each list, the friends are in the order in which they were added.

@@ -22,8 +22,9 @@ private:
     void logIn();
     void logOut();
 
-    bool wanted_ = true; // argument of the latest setVisible() call; true has no effect while no login is possible
-    bool deaf_ = false;  // true for a moment after a logout, so that a double tap does not start a new login
+    // The argument of the last setVisible() call. Even if this is true, the button is hidden while no login is possible.
+    bool wanted_ = true;
+    bool deaf_ = false; // true for a moment after a logout, so that a double tap does not start a new login
 };
 
 } // namespace hollyfen

@@ -83,8 +83,7 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // Allow a new request after ten seconds, even if neither callback has been called: if the player changes to another social
-    // network, the game drops the command without calling the callbacks.
+    // Do not send another request in the next ten seconds, unless this request fails.
     stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});

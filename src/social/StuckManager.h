@@ -48,7 +48,9 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_;  // the player's profile at the time when setStuckList() last changed `jammed`
+    // The player's profile when setStuckList() last marked the stuck friends. Each login loads a new profile and new records of
+    // the friends. So if `FriendsManager::me` is a different profile, the friends must be marked again.
+    std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
 };

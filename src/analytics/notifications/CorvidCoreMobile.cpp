@@ -77,7 +77,7 @@ void CorvidCoreMobile::init() {
         } else {
             Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
         }
-    } catch (const std::exception& failure) { // the game must start even if the module reports an error
+    } catch (const std::exception& failure) { // the game must start even without notifications
         Log::e("[CorvidCoreMobile] init ::", failure);
     }
     if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();

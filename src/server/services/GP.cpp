@@ -226,7 +226,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::OneSave together;
-    Connection::checkSocNetLost(); // the game server does not know about these lives
+    Connection::checkSocNetLost(); // must be called before lives are added without the game server
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();

@@ -54,7 +54,7 @@ private:
     void onRequestsApplied(rt::Event& event);
 
     OwnedCall<> onDone_;
-    rt::Value achievementsList_; // ids of the achievements, starting with number 1
+    rt::Value achievementsList_; // ids of the achievements; the first entry belongs to achievement number 1
 };
 
 } // namespace hollyfen

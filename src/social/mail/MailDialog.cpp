@@ -81,8 +81,8 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        // Remove the tapped row before showMail() updates the list. If there are several equal letters, showMail() could
-        // otherwise remove the row of another letter.
+        // Remove the tapped row before showMail() updates the list. If the friend has sent several equal letters, showMail()
+        // could otherwise keep the tapped row and remove the row of an equal letter.
         row->removeFromParent(true);
         tellChange();
     });

@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// When a post from one of these windows is published, the game reports the name of a picture to the partners' statistics service:
-// the picture in this table, or the post's own picture if the table contains null.
+// Windows whose published posts are reported to the partners' statistics service. The report contains the name of the picture in
+// this table. If the picture is null, the report contains the name of the post's own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},

@@ -94,7 +94,7 @@ void FBConnect::connect(LoginCall done) {
 void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
-        // If Facebook has ended the session, the module has already closed it, and isAuthenticated() returns false.
+        // If Facebook has ended the session, isAuthenticated() already returns false.
         const bool isOpen = FacebookModule::instance().isAuthenticated();
         if (isOpen && triesLeft > 1) return requestMe(done, triesLeft - 1);
         done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);

@@ -15,7 +15,7 @@ class FBMNetwork : public SocApiNetwork {
 public:
     // These values come from the server settings (see Deployment).
     static inline std::string APP_ID;
-    static inline std::string FB_ACTION_URL; // address of the web page that describes the object of a story, see FBAction
+    static inline std::string FB_ACTION_URL; // address of the web page to which published stories link, see FBAction
 
     explicit FBMNetwork(const rt::Value& startParams) : startParams_(startParams) {}
     // If the player has opened the game through a friend's request on Facebook, finds out which friend has sent the request (see

@@ -15,7 +15,7 @@ namespace hollyfen {
 // Sends requests to the device's Facebook module and passes each result to the caller that has sent the request. The module sends
 // every result as an event to all listeners. The event does not identify the request, but only its path in Facebook's Graph API
 // or the kind of dialog. So requests with the same path or kind are sent one after another. Each callback is called exactly once,
-// and only after the function that got the callback has returned. If the module does not respond in time, the request fails.
+// and never before the function to which it was passed has returned. If the module does not respond in time, the request fails.
 // Requests that need an answer from the player have no time limit.
 //
 // The module is `rt::device().social`. All its functions get a list of arguments. These functions send no event:
