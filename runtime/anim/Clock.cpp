@@ -12,8 +12,8 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // For a tween, `life` refers to the tween's target. For an item that the clock does not own, `life` refers to the item
-        // itself. The clock removes the item after that object has ended.
+        // The clock removes the item when the object to which `life` refers has ended. This object is the tween's target, or the
+        // item itself if the clock does not own the item.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
@@ -41,8 +41,8 @@ struct Clock::Items {
         tidy();
     }
 
-    // Erases the removed items from the list. Does nothing during advance(), because a removed item's callback may still be
-    // running.
+    // Erases the items that are marked as `gone`. Does nothing during advance(), because the callback of such an item may still
+    // be running.
     void tidy() {
         if (!untidy || advancing > 0) return;
         untidy = false;
@@ -159,7 +159,7 @@ void DelayedCall::reset(double seconds) {
 void DelayedCall::advance(Ticks time) {
     halted_ = false;
     elapsed_ += time;
-    // If the period is shorter than a game step, the function is called several times per step. If the period is 0, it is called
+    // If the period is shorter than a game step, the callback runs several times per step. If the period is 0, the callback runs
     // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;

@@ -230,8 +230,8 @@ void App::step(bool drawn, Ticks time) {
 }
 
 // Advances the game in fixed steps of 1/60 s. A step may run slightly early, so that a 60 Hz display gets one step per frame even
-// if its frames are unevenly spaced. Steps that a slow machine cannot keep up with are dropped. If a buffer swap takes longer
-// than `slowestPicture`, the missed steps run before the next swap.
+// if its frames are unevenly spaced. If the machine is too slow to run all steps, some steps are dropped. Steps that were missed
+// during a buffer swap are not dropped if the swap took longer than `slowestPicture`: they run before the next swap.
 int App::run() {
     auto last = RealClock::now();
     Real owed{0}, unseen{0};

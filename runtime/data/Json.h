@@ -6,8 +6,8 @@
 
 namespace rt::json {
 
-// Parses a JSON text; none: the text is invalid, and `error` receives the position and the reason. Objects keep the order of
-// their members. If a key occurs twice, the last value is used. Invalid characters are read as U+FFFD.
+// Parses a JSON text. If the text is invalid, returns nullopt and writes the position and the reason to `error`. Objects keep the
+// order of their members. If a key occurs twice, the last value is used. Invalid characters are read as U+FFFD.
 std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {

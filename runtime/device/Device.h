@@ -110,7 +110,8 @@ public:
 };
 
 // A native module whose functions are called by name: store billing, social networks, game services, install referrer or
-// attribution. If a function finishes later, the module sends the result as an event. Each function has its own event types.
+// attribution. If a function has no result yet when call() returns, the module sends the result later as an event. Each function
+// has its own event types.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;

@@ -60,8 +60,8 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        // The timer may fire too early, because it measures game time. When the computer wakes up, the game first schedules
-        // notifications. Then game time jumps forward by the time that the computer was asleep.
+        // The timer measures game time, which jumps forward after the computer has been asleep. If the notification was scheduled
+        // just before the jump, the timer fires too early.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));

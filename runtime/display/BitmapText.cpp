@@ -58,7 +58,8 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    const double scale = glyphs->scale();                    // pixels per unit; all lengths in the font's XML file are in pixels
+    // Texture pixels per logical unit. All lengths in the font's XML file are in pixels.
+    const double scale = glyphs->scale();
     font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {

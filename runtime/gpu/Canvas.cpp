@@ -12,8 +12,8 @@ namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster although it needs a separate draw
-// call. If a quad has at least four times as many pixels, its texture is not added to the current draw call. The quad starts a
-// new draw call instead, because the shader for a single texture is faster.
+// call. Any quad with at least four times as many pixels, opaque or not, can only join a draw call that already uses the quad's
+// texture. Otherwise it starts a new draw call, because the shader for a single texture is faster.
 constexpr double bigQuad = 256 * 256;
 constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
 constexpr int spareStep = 64, spareFrames = 60;
@@ -309,9 +309,9 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // The colours are premultiplied by alpha. So if only the alpha is set to 0, normal blending adds the colours to the target.
-    // On an opaque target, this gives the same result as additive blending. Use normal blending, because the quad can then share
-    // a draw call with other quads.
+    // The colours are premultiplied by alpha. If a quad keeps its colours but gets the alpha 0, normal blending adds the colours
+    // to the target. On an opaque target, this looks the same as additive blending. Use normal blending, because the quad can
+    // then share a draw call with other quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -436,7 +436,8 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::freeze) that is larger than the largest texture.
+    // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::freeze) that is too large for a texture and was
+    // therefore scaled down.
     const double sx = double(pass.target.width) / (area.right - area.left),
                  sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);

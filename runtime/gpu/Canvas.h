@@ -94,12 +94,12 @@ private:
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;
-        Box area; // the rectangle that the target shows, in the same coordinates as `vertices`
+        Box area; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         bool clear = true;
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far}; // bounds of all quads
-        Box cover;                       // the largest opaque part of a frozen sprite; everything behind this part is hidden
+        Box cover;                       // the largest opaque rectangle in a single quad; it hides everything behind it
         std::size_t coveredBy = 0;       // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;

@@ -28,16 +28,16 @@ public:
     // texture covers, in the units that `paint` uses. Returns null if `paint` draws nothing. Reuses the texture `last` if it has
     // the right size.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
-    // Returns how many pixels of the render target one unit of the current object covers. Texts and frozen sprites (see
+    // Returns the number of pixels of the render target per unit of the current object. Texts and frozen sprites (see
     // Sprite::freeze) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
     virtual const Counts& counts() const = 0;
 };
 
-// These functions draw an object with its alpha, filter and clip rectangle into a texture or a bitmap. `place` is used instead of
-// the object's own matrix. It converts the object's units to the texture's logical units or to the bitmap's pixels. Pass
-// `object.matrix()` to keep the object's position, scale and rotation.
+// These functions draw an object with its alpha, filter and clip rectangle into a texture or a bitmap. The matrix `place`
+// converts the object's units to the texture's logical units or to the bitmap's pixels. The object's own matrix is ignored. Pass
+// it as `place` to keep the object's position, scale and rotation.
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height);
 // `area` is the part of the object to draw, in the object's own units. `scale` is the number of pixels per unit.

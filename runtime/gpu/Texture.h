@@ -16,9 +16,8 @@ class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
 // A picture on the GPU, or a rectangular region of such a picture. All regions share the pixels of the whole picture. The pixels
-// stay in memory until the last region is released, even if the atlas is unloaded earlier. Sizes are in logical units: the number
-// of pixels divided by scale(). If transparent margins were trimmed from a region, its width and height still include the
-// margins.
+// stay in memory until the last region is released. Sizes are in logical units: the number of pixels divided by scale(). If
+// transparent margins were trimmed from a region, its width and height still include the margins.
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu
@@ -28,10 +27,10 @@ public:
     // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
     // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
-    // Returns the region of the texture `of` that lies in the rectangle `area`. If transparent margins were trimmed from the
-    // region, `frame` is the region's size including these margins, and the frame's x and y are the negative widths of the left
+    // Returns the rectangle `area` of a texture as a separate region. If transparent margins were trimmed from the region,
+    // `frame` describes its original size: width and height include the margins, and x and y are the negative widths of the left
     // and top margins. `area` and `frame` are in logical units. With `density` = 2, the region has twice as many pixels per unit
-    // as the texture `of`, so its width and height are divided by 2.
+    // as the whole texture, so the region's width and height are divided by 2.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
@@ -44,9 +43,9 @@ public:
     const Rect& pixels() const { return pixels_; } // the region within the whole picture, in pixels
 
     // Sets the action that writes this texture's pixels again after the graphics context was lost. Without an action, the texture
-    // becomes transparent. Some drivers lose the contents of render targets without notice. With such a driver, the actions of
-    // all textures that were drawn into run once a second. The action gets the texture as its argument. The action must not
-    // capture a TexturePtr to the same texture, because then the texture would never be freed.
+    // becomes transparent. Some drivers lose the contents of render targets without notice. With such a driver, the action of
+    // each render target is called once a second. The action gets the texture as its argument. The action must not capture a
+    // TexturePtr to the same texture, because then the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;

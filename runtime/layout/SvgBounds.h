@@ -9,13 +9,12 @@ bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
 // drawing, or the element of a nested layout in the drawing.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
-// The <rect> and <text> elements of a named text. `box` is null if the text has no box. Both are null if the element is not a
-// text.
+// The <rect> and <text> elements of a named text. `box` is null if the text has no box.
 struct TextParts {
     pugi::xml_node box, text;
     explicit operator bool() const { return bool(text); }
 };
-TextParts textParts(pugi::xml_node node);
+TextParts textParts(pugi::xml_node node); // both parts are null if `node` is not a text
 
 // Returns the area that a frame covers, including strokes and blurred edges. `place` converts the layout's units to the units of
 // the result. The transform attribute of the `layout` element is ignored.

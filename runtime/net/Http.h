@@ -73,7 +73,7 @@ void endHttp(); // cancels all requests
 
 // For tests: delays the responses to all following requests. `delay` returns the delay for a request in milliseconds of game
 // time. The request itself is sent immediately. If the delay is at least as long as the request's idle timeout, the request times
-// out. Timeouts in real time are disabled until you pass an empty function.
+// out. Requests that are sent with a delay do not time out in real time. Pass an empty function to stop delaying responses.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);

@@ -43,7 +43,8 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    // If polling was not started, return without calling http(), because http() would create a new HTTP service during shutdown.
+    // If polling was not started, do not call http(). The destructor also calls stop(), and if the program is ending, http()
+    // would create a new HTTP service.
     if (!running()) return;
     timers().cancel(state_->timer);
     http().cancel(state_->polling);

@@ -118,8 +118,8 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
-    // The new picture takes the old picture's place. If the bone had no picture, the armature looks for the nearest bone in
-    // front whose picture is still in this armature, and places the new picture directly behind that picture.
+    // The new picture takes the old picture's place. If the bone had no picture, the new picture is placed directly behind the
+    // next bone's picture. Bones without a picture, and pictures that were moved to other containers, are skipped.
     Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
     int place = home ? home->indexOf(*joint.picture) : -1;
     if (!home) {
@@ -175,7 +175,7 @@ Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
 
 } // namespace
 
-// Updates all pictures to the current time of the animation, including pictures in other containers.
+// Updates all pictures to the current time of the animation, including pictures that moveBoneTo() has moved to other containers.
 void Armature::pose() {
     static const std::vector<Rig::Key> still;
     std::vector<Matrix> places(rig_->bones.size());

@@ -221,7 +221,7 @@ public:
         change([this](Wishes& wishes) {
             paused_ = true;
             for (Voice& voice : wishes.effects)
-                if (voice.times != 0) voice = {}; // effects must not start again in resume()
+                if (voice.times != 0) voice = {}; // effects that do not loop must not start again in resume()
         });
     }
     void resume() override {

@@ -193,10 +193,10 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// Reserves the player's folder by locking a file in it; false: another process has locked the file. The other process may even
-// run on another computer. Some network file systems do not always support locks. SMB may then report the same error as for a
-// file that another process has locked. To tell the difference, the function tries to lock a second file, which no process keeps
-// locked. If that works, another process has indeed locked the first file.
+// Reserves the player's folder by locking a file in it; false: another process, maybe on another computer, has locked the file.
+// On an SMB network drive, the error EACCES can have two reasons: another process has locked the file, or the drive does not
+// support locks. To find out the reason, the function tries to lock a second file, which no process keeps locked. If that works,
+// another process has locked the first file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);

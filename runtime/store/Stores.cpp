@@ -113,9 +113,9 @@ public:
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
     // Moves the content of the write-ahead log into the database, which makes the data safe from a power cut. Then writes all
-    // records to the log once more, for two reasons. First, this write makes SQLite begin again at the start of the log, which is
-    // slow and would otherwise delay the next flush. Second, if the disk has too little space for the next flush, this write
-    // already fails, and sync() returns false.
+    // records to the log once more, for two reasons. First, the next write after the move is always slow, because SQLite begins
+    // again at the start of the log. If this write happens now, it does not delay the next flush. Second, if the disk has too
+    // little space for the next flush, this write already fails, and sync() returns false.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;

@@ -159,7 +159,7 @@ void Display::startFirstLevel() {
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
-    // If the end of the previous level was not reported, this flag is still set. Then startLevel() would do nothing.
+    // If endGame() was not called for the previous level, this flag is still set, and startLevel() would do nothing.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);

@@ -88,7 +88,7 @@ std::string embedded(const std::string& file) {
 // Shows an alert that the game cannot start, and then ends the game. Must be called before the game tries to save anything.
 // Otherwise, the player would get a different alert, which says that they can play without saving.
 void giveUp(const std::string& folder) {
-    // Write this message to stderr, because the log file is in the same folder.
+    // Write this message to stderr, because the game may not be able to write to its log file either.
     std::cerr << "The game cannot start, because it cannot write to its folder " << folder << '\n';
     StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
 }

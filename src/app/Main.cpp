@@ -177,7 +177,7 @@ void Main::startMenu() {
 // -- state
 
 void Main::update_user(rt::Event& event) {
-    rt::Value user = event.data.copy(); // copy the record, because the change of `level` below must not reach the save
+    rt::Value user = event.data.copy(); // the original belongs to the event's sender and must not change
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);

@@ -94,7 +94,7 @@ protected:
     void created() override;
 
 private:
-    // -- Main.cpp. From init() to startMenu(): the steps from the start of the game to the menu, in this order.
+    // -- Main.cpp: the functions from init() to startMenu() run in this order when the game starts
     void init();
     void networkCheckerReady();
     void createSharedPanels();

@@ -159,7 +159,7 @@ void Main::close() {
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
     // `root` is the number of pixels per interface unit. In portrait orientation, the screen is SOC_W interface units wide. In
-    // landscape orientation, the screen is as wide as the map.
+    // landscape orientation, the screen shows the whole width of the map.
     const bool portrait = Dim::isPortrait();
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,

@@ -22,8 +22,8 @@
 namespace hollyfen {
 namespace {
 
-// Milliseconds between two checks of the internet connection. Each check also has this timeout. If a download receives no data
-// for this long, it is stuck.
+// Milliseconds between two checks of the internet connection. After the same time, a check without a response counts as failed,
+// and a download that receives no data counts as stuck.
 constexpr double patience = 5000;
 constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";

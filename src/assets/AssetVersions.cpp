@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Accepts only names that end in ".zip", because no file of the game itself has this ending. If the name contains folders, their
-// names must not contain a dot. Otherwise, a folder could be ".." or have the name of one of the game's files.
+// Accepts only names that end in ".zip", because no file of the game itself has this ending. Folder names must not contain a dot.
+// This excludes "..", and also names such as "version.xml": if a folder had this name, the game could not write its own file.
 bool AssetVersions::isAllowed(std::string_view name) {
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;

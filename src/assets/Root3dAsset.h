@@ -45,8 +45,9 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
-    static constexpr int MAP_LOCATIONS = 15;  // the assets contain files for this many locations, even if the map has fewer
-    static constexpr int MAP_ATLASES_LN = 20; // when the player leaves the map, the pictures of locations 1 to 20 are unloaded
+    static constexpr int MAP_LOCATIONS = 15; // the assets contain files for this many locations, even if the map has fewer
+    // When the player leaves the map, the pictures of all locations up to this number are unloaded, if they exist.
+    static constexpr int MAP_ATLASES_LN = 20;
 
     static inline std::string postfixDir = "HD"; // folder that contains the pictures for this device: "HD" or "SD"
     // Descriptors (XML texts) of all atlases and fonts, by name. The launcher fills this map when the game starts.

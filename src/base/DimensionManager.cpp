@@ -27,8 +27,8 @@ constexpr double defaultDensity = 160;
 // Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct Watch : rt::Owner {
     bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // The device's new orientation, as found by the last check; none: the device was not turned. If the next check finds the same
-    // orientation, the screen is rotated.
+    // The device's new orientation if the last check has found that the device was turned, otherwise empty. The screen is rotated
+    // only if the next check finds the same orientation.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;

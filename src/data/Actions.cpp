@@ -20,7 +20,7 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// Returns the item with its price and its number of units in the sale `action`. If the sale does not contain one of these values,
+// Creates the shop item for `item`, which is part of the sale `action`. If the sale does not specify the item's price or count,
 // the value from the catalogue is used.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());

@@ -22,8 +22,8 @@ struct BallType {
 
     // No piece has these types. They are only used as codes for the targets of a level.
     static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
-    // The following constants are prime codes (see BallPrimeType), not types. A cherry bomb or a bug has the type of its
-    // vegetable.
+    // The following constants are prime codes (see BallPrimeType), not types. For example, a tomato with a cherry bomb or a bug
+    // has the type TOMATO.
     static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
                          CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;
     static constexpr int BUG_PEPPER = 91; // if a level has the target 91, bugs on all kinds of vegetables count
@@ -44,7 +44,7 @@ struct BallType {
 // inherits these constants.
 struct BallSubtype {
     static constexpr int DEFAULT = 0;
-    // Explosions along a row or a column. No piece has these subtypes.
+    // These two codes mean an explosion along a row or a column. No piece has one of them as its subtype.
     static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2;
     static constexpr int SUPERBOMB = 4; // a super vegetable of any kind
     static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,

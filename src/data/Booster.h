@@ -35,9 +35,11 @@ public:
     static bool severalStepBoosters(int id);
 
     std::string id;
-    int number() const;     // returns `id` as a number, or 0 if `id` is not a number
-    std::string atlasName;  // name of the atlas that contains the booster's pictures; empty if the name is invalid
-    std::uint32_t time = 0; // a player who has never had this item gets one for free after this many hours; 0: never
+    int number() const;    // returns `id` as a number, or 0 if `id` is not a number
+    std::string atlasName; // name of the atlas that contains the booster's pictures; empty if the name is invalid
+    // A player who has never had this item gets one for free after a waiting time. This is the waiting time in hours; 0: the
+    // player gets no free item.
+    std::uint32_t time = 0;
     // True while the player is buying the booster during a level or the mini-game. The player then gets one unit for
     // `getLevelPrice()`.
     bool isLevelBooster = false;

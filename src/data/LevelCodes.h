@@ -62,7 +62,7 @@ struct CellTarget {
 };
 
 // The code of a piece (a "prime" code, see BallPrimeType). These codes are used in a level's `crysMap` and `elementsChances`, in
-// the targets, and for the pieces that a storage needs.
+// the targets, and in the lists of pieces that a basket or another storage collects.
 struct PieceCode {
     enum Traits : unsigned {
         PLACED = 1,       // the piece can be on the field when the level starts
@@ -72,7 +72,7 @@ struct PieceCode {
         STORED = 16,      // a storage can collect the piece
         GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64,     // the piece can be matched with pieces of the same type
-        WEARS_AWAY = 128, // matches beside the piece damage it; without hit points, the first match removes the piece
+        WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
         FIRES = 256,      // the piece is a bomb or a super vegetable; if it is a target of the level, each explosion counts
     };
     int code;

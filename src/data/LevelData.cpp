@@ -153,8 +153,8 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
 }
 
 // Returns false if new pieces could fall into the field without end. This can happen if all new pieces are ingredients, because
-// an ingredient can leave the field immediately. Cherry bombs do not help, because their number is limited. So more than 1 % of
-// the new pieces must be of other kinds.
+// an ingredient can leave the field immediately. Cherry bombs cannot prevent this, because their number is limited. So more than
+// 1 % of the new pieces must be neither ingredients nor cherry bombs.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;

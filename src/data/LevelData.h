@@ -53,9 +53,9 @@ struct LevelData {
     // Tells how often new ingredients or bugs appear during the level.
     struct Supply {
         int type;
-        int period; // one more piece appears every `period` moves; 0: pieces appear only because of `min`
+        int period; // one more piece appears every `period` moves; 0: no piece appears at fixed intervals
         int min;    // if fewer than `min` pieces of this type are on the field, the missing pieces appear
-        int cargo;  // number of cells that the flask or box changes when it opens
+        int cargo;  // if the piece is a flask or a box: number of cells that it changes when it opens
     };
 
     using Report = std::function<void(const std::string& key, const std::string& problem)>;

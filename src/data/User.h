@@ -68,8 +68,8 @@ public:
     int score = 0;
     int hero = 0; // 0: the player has never played before
     int need_tutorial = 0;
-    // Some quests ask the player to overtake friends on the map. This is the number of overtaken friends that have already been
-    // counted; -1: the counting has not started.
+    // Some quests ask the player to overtake friends on the map. This is the number of overtaken friends that these quests have
+    // already counted; -1: the quests have not started to count.
     int friends_behind = -1;
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The player's best score in each level. The list of these scores is a part of the save, not a copy.
+// The player's best score in each level. The list of these scores belongs to the save, so a change to the list changes the save.
 class Userlevels {
 public:
     // Index: number of a level. Value: 1 if the level contains a mushroom that can still grow. The list is filled when the levels

@@ -137,7 +137,7 @@ void drawSheet(ParseRecord& record) {
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
-    if (!record.atlas_) { // there is nothing to draw, because the layout has only named children
+    if (!record.atlas_) { // the layout itself shows nothing; its named children are separate objects
         record.labels = {"1"};
         record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
         record.atlas_->add("1", {0, 0, 1, 1});
@@ -183,7 +183,7 @@ constexpr Stand stands[] = {
     {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
     {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
-    // "Land" and "Port" are swapped on purpose: the names of the pictures describe the shape of the paper, not of the screen.
+    // "Land" and "Port" are swapped on purpose: the paper is wide on a portrait screen and high on a landscape screen.
     {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
     {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
     {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
@@ -237,8 +237,8 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// Returns the last part of the child's class path. If the child is drawn directly inside another layout, its class path begins
-// with the class path of that layout.
+// Returns the last part of the child's class path, for example "title" for "ui.clips::Menu/title". A child has such a path if it
+// is not a separate layout file, but a part of the drawing of the layout "ui.clips::Menu".
 std::string_view ownClass(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }

@@ -31,7 +31,7 @@ public:
     double wPadding = PADDING, hPadding = PADDING;
     rt::Weak<rt::Text> txt; // the button's label; null: none
 
-    // Attention: works only while `disabled()` is true. This is the case for a new button, see below.
+    // Attention: does nothing after `setDisabled(false)`, because it works only while `disabled()` is true.
     virtual void setSelected(bool on);
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A button that attracts attention: while it is idle, it slowly changes its width and height. `setDisabled(false)` stops this
-// animation, and `setDisabled(true)` starts it again.
+// A button that attracts attention: while it is idle, it slowly changes its width and height. Attention: this animation runs in a
+// new button and after `setDisabled(true)`. When the button is enabled with `setDisabled(false)`, the animation stops.
 class ButtonAnim : public Button {
 public:
     using Button::Button;

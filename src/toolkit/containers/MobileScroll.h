@@ -32,8 +32,8 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // Number of items in the list. If more than three items are visible at once, a smaller number is used, because the list then
-    // has fewer scroll positions.
+    // Number of items in the list. If more than three items are visible at once, the additional visible items are not counted,
+    // because the list then has fewer scroll positions.
     int length_ = 0;
 };
 

@@ -13,8 +13,7 @@ public:
     // Plays a state.
     // - `times`: how often the state is played; 0: for ever; -1: as often as the skeleton file says.
     // - `complete`: is called once, when the state has ended. This callback may destroy this object or start the next state. If
-    //   another state is started without a callback before this state has ended, `complete` is called at the end of the other
-    //   state.
+    //   the state is interrupted by a call of playState() without a callback, `complete` is called when the new state ends.
     void playState(std::string_view state, std::function<void()> complete = {}, int times = -1);
 
 protected:

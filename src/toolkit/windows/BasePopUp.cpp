@@ -12,7 +12,8 @@ namespace hollyfen {
 void BasePopUp::show() {
     if (!beginWaiting()) return;
     Log::add("[BasePopUp] show ::", className());
-    const auto self = shared<BasePopUp>(); // keeps this window alive, because the next line may remove a call that owns it
+    // Keep this window alive: the delayed call that is removed here may hold the last pointer to the window.
+    const auto self = shared<BasePopUp>();
     rt::clock().remove(pendingShow_.lock());
     pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
 }

@@ -53,7 +53,7 @@ public:
     bool closed() const { return state_ >= HIDING; }   // true as soon as the window starts to close
     std::function<void()> onHideComplete;              // called once, when the window has closed
 
-    virtual void show();        // adds the window to the queue; called again when its turn has come
+    virtual void show();        // adds the window to the queue; the queue calls this function again when the window can appear
     virtual void showShifted(); // like `show`, but puts the window at the second place in the queue
     virtual void hide();        // closes the window; does nothing while another window is first in the queue
     void hideForced();          // closes the window; if it has not appeared yet, destroys it immediately

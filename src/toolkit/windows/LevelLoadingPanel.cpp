@@ -233,8 +233,8 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. The map and its
-// counters are not updated while the spinner is shown. Therefore, the two events update them now.
+// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. Then sends two
+// events that update the map and its counters, because they are not updated while the spinner is shown.
 void LevelLoadingPanel::endWait() {
     if (shownWithoutCook) return;
     freeSpinner();
