@@ -278,7 +278,7 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The next pass of the main loop runs the first `mostStepsAtOnce` missed steps. `unseen` is the time of the rest.
+            // The next pass of the main loop runs the first `mostStepsAtOnce` missed steps. `unseen` covers the remaining steps.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -45,7 +45,7 @@ public:
     };
 
     // Returns false if the window or the renderer cannot be created, or if another process of the game already uses the player's
-    // folder. In the second case, the other process normally comes to the front and receives the command-line arguments.
+    // folder. Normally, this other process then comes to the front and receives the command-line arguments.
     bool start(const Options& options);
     bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to another process of the game
     int run();                                      // runs the game until it ends, then returns the exit code

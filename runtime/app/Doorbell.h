@@ -19,7 +19,7 @@ public:
     Doorbell& operator=(const Doorbell&) = delete;
     ~Doorbell();
 
-    // For the running process: returns the arguments of a new process; none: there is no new process. Does not block.
+    // For the running process: returns the arguments of a new process, or nullopt if there is no new process. Does not block.
     std::optional<Arguments> answer();
     // For the new process: returns true if a running process has received the arguments.
     static bool ring(const std::string& folder, const Arguments& arguments);

@@ -18,7 +18,7 @@ struct Element {
     const Element* child(std::string_view name) const; // the first child with this name; null: none
 };
 
-// Returns the root element; none: the text is invalid, and `error` receives the reason.
+// Returns the root element. If the text is invalid, returns nullopt and writes the reason to `error`.
 std::optional<Element> parse(std::string_view text, std::string* error = nullptr);
 std::string escape(std::string_view text);
 

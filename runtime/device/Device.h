@@ -130,7 +130,7 @@ struct Device {
 };
 
 Device& device();                               // the interfaces for this desktop, or the interfaces set by replaceDevice()
-void replaceDevice(std::optional<Device> with); // for tests; none: use the interfaces for this desktop again
+void replaceDevice(std::optional<Device> with); // for tests; nullopt: use the interfaces for this desktop again
 void endDevice();                               // closes all alerts and cancels scheduled notifications
 
 } // namespace rt

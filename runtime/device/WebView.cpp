@@ -64,7 +64,7 @@ public:
         flush();
     }
 
-    // Returns the next line from the program; none: no complete line has arrived.
+    // Returns the next line from the program, or nullopt if no complete line has arrived.
     std::optional<std::string> hear() {
         flush();
         char bytes[4096];

@@ -91,7 +91,7 @@ public:
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
         return failed();
     }
-    // Returns a saved record; none: the record could not be read; empty: nothing is saved under this name.
+    // Returns a saved record, or an empty text if nothing is saved under this name. Returns nullopt if reading has failed.
     std::optional<std::string> read(std::string_view name) {
         if (!isOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");

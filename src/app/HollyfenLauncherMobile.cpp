@@ -147,8 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground, so that the next run can detect a crash. Later, the class Main does the same. But
-// the object of class Main is created after the asset update, which may take minutes.
+// Stores whether the game is in the foreground, so that the next run can detect a crash. The launcher does this only during the
+// asset update, which may take minutes. After that, the class Main does it.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });

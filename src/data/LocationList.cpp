@@ -22,7 +22,7 @@ constexpr int unlocksBeforeTable = 3;
 // number of the last level before a locked location. The key "0" is used for all locations that the record does not mention.
 rt::Value unlocks;
 int waitingTime = 0; // after this many seconds, the next location opens without the help of friends
-int ticksLeft = 0;   // seconds that are left of the waiting time
+int ticksLeft = 0;   // seconds until the next location opens without the help of friends
 rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {

@@ -10,7 +10,7 @@ namespace hollyfen {
 // The items that the player owns. The player owns a certain number of each booster. Amulets and subscriptions expire after some
 // time.
 //
-// The list of items is a part of the save, not a copy. So if this class changes the list, the change is stored with the save.
+// The list of these items belongs to the save, so a change to the list changes the save.
 class UserBoosters {
 public:
     static void setList(const rt::Value& list); // stores `list` itself, not a copy, and starts the countdown of the amulets

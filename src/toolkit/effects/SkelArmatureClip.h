@@ -14,7 +14,7 @@ public:
     void setState(const std::string& state); // plays the animation `state`, unless it is already the current state
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
-    void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // disposes the bone's previous picture
+    void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // replaces the bone's picture and disposes the old picture
     static void reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin);
     void destruct();
 

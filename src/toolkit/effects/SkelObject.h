@@ -20,7 +20,7 @@ public:
     // Returns the picture of the bone `name`; null: none. If you add the picture to another container, the armature continues to
     // move it.
     rt::DisplayObject* getBone(std::string_view name) const;
-    void swap(std::string_view boneName, rt::DisplayPtr display); // replaces and disposes the bone's picture
+    void swap(std::string_view boneName, rt::DisplayPtr display); // replaces the bone's picture and disposes the old picture
 
 protected:
     struct Figure {

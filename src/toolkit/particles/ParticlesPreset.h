@@ -16,7 +16,7 @@ namespace hollyfen {
 struct ParticlesPreset {
     std::string_view key;
     int particlesType;                  // a value of ParticleID
-    std::optional<rt::Blend> blendMode; // none: additive or normal blending, chosen at random
+    std::optional<rt::Blend> blendMode; // empty: additive or normal blending, chosen at random
     int particlesCount;
     // All particles of an effect have the same lifetime: a random time between half of this value and this value.
     double lifeTimeMaxSeconds;
