@@ -45,7 +45,7 @@ struct Notifications : WorldTest {
 
 TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     const struct {
-        std::vector<double> wishes; // the times for which the reminders are planned, in hours after noon
+        std::vector<double> wishes; // the requested times of the reminders, in hours after noon
         const char* plan;
     } cases[] = {{{10.5}, "0 +1 9:30, "},
                  {{15.25}, "0 +1 9:15, "},
@@ -67,13 +67,13 @@ TEST(ReminderHoursTest, NoReminderAtNightAfterDaylightSavingChange) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    // Reminders may only appear between 9:00 and 22:00. A reminder that is planned `wish` seconds after `now` must appear at
-    // `rings`. `now` and `rings` are times in seconds since 1970.
+    // Reminders may only appear between 9:00 and 22:00. In each case, the game requests a reminder for the time `now` + `wish`.
+    // This reminder must be moved to `rings`, which is 9:30 in the morning. `now` and `rings` are in seconds since 1970.
     constexpr struct {
         std::int64_t now, wish, rings;
-    } cases[] = {{1792395000, 7 * day, 1793003400},        // 8:30 on the day after the change to winter time becomes 9:30
-                 {1774297800, 7 * day, 1774942200},        // 22:30 on the day after the change to summer time becomes 9:30
-                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 on the evening before the change to winter time becomes 9:30
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // requested for 8:30, one day after the change to winter time
+                 {1774297800, 7 * day, 1774942200},        // requested for 22:30, one day after the change to summer time
+                 {1792836000, 21 * hour / 2, 1792917000}}; // requested for 22:30, in the night of the change to winter time
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
         EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
@@ -102,8 +102,8 @@ TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The reminder about the player's gold is dropped, because three hours after the weekly reminder it is already midnight. Only
-    // the notification about full lives may appear at night.
+    // Reminders must be three hours apart. So the reminder about the player's gold would appear three hours after the weekly
+    // reminder, at midnight. It is dropped, because only the notification about full lives may appear at night.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 

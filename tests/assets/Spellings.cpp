@@ -11,7 +11,8 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-constexpr int mostPieces = 2; // a composed name can contain at most this many other names, see Spellings::composes()
+// If the code composes a name, such as "icon_" + name, the beginning can be followed by at most this many known names.
+constexpr int mostPieces = 2;
 
 struct Token {
     enum Kind { Word, Literal, Sign } kind;

@@ -24,7 +24,7 @@ struct Spellings {
     Names ofData;                                     // strings in JSON files (data and skeletons), and texture names in drawings
     Names labels;                                     // names of the elements in the layouts
     Names linked; // drawings that are part of other drawings: paths relative to art/, without ".svg"
-    // Keys of the game's texts in the code: string literals that are passed to LangManager or have the suffix _text.
+    // Keys of the game's texts in the code: string literals that are passed to LangManager or marked as in "life_sent"_text.
     Names textKeys;
     // Some names are composed when the game runs, such as "icon_" + name. These lists contain the beginnings of such names:
     // `textStems` for keys of texts, `stems` for all other names.

@@ -73,7 +73,7 @@ struct Misses {
 } // namespace
 
 // Checks only the English texts, because another test compares the languages. If the key of a text is stored in a table in the
-// code, the key needs the suffix _text. Otherwise, this test reports the text as unused.
+// code, the key must be marked as in "life_sent"_text. Otherwise, this test reports the text as unused.
 TEST(AssetNames, TextsMatchKeysUsedByGame) {
     const Spellings named;
     Names keys;
@@ -83,8 +83,8 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    // Keys such as "use_booster5_3" belong to words in the descriptions of quests. They consist of the type of the quest, a 2 or
-    // 5 for plural forms, and the id of an item.
+    // The game inserts single words into the descriptions of quests. The keys of these words, such as "use_booster5_3", consist
+    // of the type of the quest, a 2 or 5 for plural forms, and the id of an item.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
@@ -109,8 +109,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The code must use the constant. Its declaration and its entry in the table of sounds do not count as uses. If the id is
-        // only the beginning of other ids, the table has no entry for the constant.
+        // The code must use the constant outside of its declaration and the table of sounds. The table does not contain the
+        // constant if the constant is only the beginning of several sound ids.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

@@ -49,7 +49,8 @@ void openLevel(drive::Driver& driver, const std::string& level) {
 
 // Measures how long the main thread needs for one frame of a level that nobody plays. The main thread handles events and
 // animations, and prepares the draw calls. The graphics driver draws the pixels in its own threads, which are not measured. Also
-// reports how many draw calls a frame needs on a graphics card. Software rendering needs more draw calls.
+// reports how many draw calls a frame needs on a graphics card, even if the benchmark runs with software rendering, which needs
+// more.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);

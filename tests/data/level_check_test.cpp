@@ -80,14 +80,14 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
         {"groundMap", [](Value& record) { record["groundMap"].items().pop_back(); }}, // only seven rows
         {"groundMap", [](Value& record) { record["groundMap"].items()[7].items().pop_back(); }},
         {"groundMap",
-         [&](Value& record) { // new pieces cannot reach all cells from the only entry
+         [&](Value& record) { // new pieces enter the field through a single cell and cannot reach all other cells
              record.set("keyMap", parsed("[[2,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],"
                                          "[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0]]"));
          }},
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
         {"crysMap", cell("crysMap", 3, 7, 700)},             // no room for a basket at the edge
-        {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that needs nothing
+        {"baskets", cell("crysMap", 6, 3, 700)},             // the list of pieces that this basket collects is missing
         {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // there is no basket in this cell
         {"baskets",
          [&](Value& record) { // a cauldron cannot make a potion from peppers and tomatoes
@@ -120,7 +120,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
         {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))},
         {"questRequirements", with("type", "\"boss\"")}, // in a level with a boss, flowers cannot be a target
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
-        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // the only entry is for flasks, not for pepperboxes
+        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // `keyMap` lets only flasks into the field, no pepperboxes
         {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the gate
         {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
         {"ingredients", cell("crysMap", 0, 0, 800)}, // the setting "cargo" of the flask is missing

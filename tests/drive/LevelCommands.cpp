@@ -21,8 +21,8 @@ constexpr double frameSeconds = 1 / 60.0;
 // form new matches for a long time if a level has only a few kinds of pieces.
 constexpr double longestCascade = 180;
 
-// The running level if startLevel() has opened only its field; null otherwise. This pointer is never destroyed, because the
-// destructor of the level needs the stage, which no longer exists at the end of the process.
+// The level that startLevel() has opened without the rest of the game; null if there is no such level. This pointer is never
+// destroyed, because the destructor of the level needs the stage, which no longer exists at the end of the process.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {

@@ -127,7 +127,9 @@ constexpr Command commands[] = {
     {"press", "BUTTON", When::Running, "presses this button; the command buttons lists all buttons",
      [](Driver& driver, Words& words) {
          const std::string name = words.text();
-         if (words.left()) { // two arguments are a position; the command `buttons` prints it for a button without a name
+         // If a button has no name, the command `buttons` prints its position. So `press` also accepts a position, which consists
+         // of two arguments.
+         if (words.left()) {
              Words place({name, words.last(words.text())});
              driver.tap(place.last(place.point(driver)));
          } else {

@@ -134,7 +134,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// The parts of a simulated device module, such as the store, that the command `module` can show or change.
+// What the command `module` can show or change in one of the simulated device modules, for example in the store.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module

@@ -70,7 +70,8 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
 TEST_F(LevelCountdown, NeverGoesBelowZero) {
     FieldBench bench(quietField, timed(30));
     bench.run(0.5);
-    // Simulates a bug on the field (see BugBall) that takes all remaining time between two ticks of the countdown.
+    // Simulates the attack of an insect on the field (see BugBall), which takes all remaining time between two ticks of the
+    // countdown.
     bench.main->gdata->setTimeLeft(0);
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 0);

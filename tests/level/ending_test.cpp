@@ -166,8 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // New pieces can enter the field only in the last column, so no pieces fall after the match. If the level did not wait for
-    // the glass, it would end before the glass breaks.
+    // The match breaks the glass in column 1. New pieces can enter the field only in the last column, so no pieces fall after the
+    // match. The level must wait until the glass has broken, although nothing else happens on the field.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},

@@ -400,7 +400,7 @@ TEST_F(Hazards, PieceUnderSnowFallsWhenTheSnowMelts) {
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *bench.main->gdata->getSandWorm();
-    // Returns the largest distance between the worm and its victim, in cells, while the worm circles around the victim.
+    // The worm circles around the piece that it will eat. Returns the largest distance between the worm and this piece, in cells.
     const auto distance = [&] {
         bench.run(1);
         double farthest = 0;
@@ -426,8 +426,10 @@ TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
 TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
     struct Case {
         const char* name;
-        std::function<void(Garden&)> change; // changes the field after the second move; the victim is in the top left cell
-        std::vector<std::string> meals;      // cell where the worm eats after each of the moves 3 to 6; empty: it eats nothing
+        // Changes the field after the second move. At this time, the worm circles around its victim, the piece in the top left
+        // cell.
+        std::function<void(Garden&)> change;
+        std::vector<std::string> meals; // cell where the worm eats after each of the moves 3 to 6; empty: the worm eats nothing
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& bench) {

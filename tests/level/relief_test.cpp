@@ -43,8 +43,8 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more peppers and watermelons (the targets), and more melons
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more peppers and melons (the targets), and more tomatoes
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // More melons (the target) and more peppers. The game chooses at random between pepper and watermelon, but the random
-        // choice never takes the last vegetable in the list.
+        // More melons (the target) and more peppers. The second vegetable is always the pepper, because the game's random choice
+        // never takes the last of the remaining vegetables, which is the watermelon.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

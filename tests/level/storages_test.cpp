@@ -263,7 +263,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     struct Case {
         const char* name;
         int charges;           // how many potions the cauldron makes
-        int wanted;            // how many cauldrons the player must use up to win
+        int wanted;            // the level's target: number of cauldrons that must be used up
         bool waits;            // true if the level must wait until the player has used the potion
         int code;              // how the level must end
         bool explodes = false; // true if a cherry bomb explodes in the last turn
@@ -318,7 +318,8 @@ TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
             bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
-            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // explodes before a won level ends
+            // If the player wins, this bomb explodes before the level ends.
+            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB);
             bench->tap(1, 3);
             while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
             bench->run(tenths / 10.0);

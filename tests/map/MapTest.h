@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// For tests on the map. The functions that open the map return when the loading screen has closed.
+// Base class for tests on the map. Its functions that open the map wait until the loading screen has closed.
 struct MapTest : WorldTest {
     void openMapAt(int level) {
         startAsGuest(level);

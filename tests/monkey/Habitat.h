@@ -34,8 +34,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // `lives` is the number of lives in this device's save. While this device does not know about the loss, its save contains
-    // more lives than the game server. Once the save does not contain more lives, hasLostLivesElsewhere() returns false.
+    // Must be called with the number of lives in this device's save. If the game server does not have fewer lives, this device
+    // knows about all lost lives, so hasLostLivesElsewhere() returns false from now on.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

@@ -77,8 +77,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // Compare `last_` with the time of the previous call, and not with `now`. Much time may have passed since the previous call,
-    // and the player may have lost something at the beginning of this time.
+    // The player may have lost something directly after the previous call, even if this call was long ago. So compare `last_`
+    // with the time of the previous call, and not with `now`.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -173,8 +173,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If this run ends while a response from the servers is pending, gold or items that the player has just spent can disappear from
-// the save in the next run. The next run must not report this as a bug, so this function forgets how many of them the player had.
+// If this run ends while a response from the servers is pending, gold or items that the player has just spent may disappear from
+// the save only in the next run. This is not a bug, so this function removes the numbers of these possessions from `memory_`.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -94,8 +94,9 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     announce(1);
     EXPECT_FALSE(windows.isPopupActive());
 
-    // Only three windows may be shown in each run. "ActionDialog" counts as the second window, but only once per day.
-    // "SeedsSaleDialog" does not count, because it does not open without a special offer.
+    // At most three windows may be shown in each run. The first was the CompetitionDialog above. "ActionDialog" is the second.
+    // The repeated request for "ActionDialog" is ignored, because this window is shown only once per day. "SeedsSaleDialog" does
+    // not count, because it does not open without a special offer.
     for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog");
     windows.add_to_show("SeedsSaleDialog");
     EXPECT_FALSE(windows.isPopupActive());

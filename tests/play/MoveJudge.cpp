@@ -158,8 +158,8 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
 }
 
 // Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit. If the gap is below an
-// ingredient, the ingredient falls. A gap in a neighbouring column helps less, because only the pieces beside the ingredient
-// fall.
+// ingredient, the ingredient falls. A gap in a neighbouring column only moves the pieces beside the ingredient. This helps less,
+// but can lead to a match below the ingredient.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)

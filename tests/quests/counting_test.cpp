@@ -81,7 +81,8 @@ TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
 
 TEST_F(QuestProgress, OvertakingAFriendAdvancesQuestOnlyOnce) {
     offer(1, task("beat_on_map", 99));
-    offer(2, task("seeds", 1'000'000'000)); // a wrong configuration: each reload adds the player's gold to the progress again
+    // This task is a wrong configuration: each time the quests are loaded, the player's gold is added to the progress again.
+    offer(2, task("seeds", 1'000'000'000));
     startLoggedIn({.level = 16});
     beginAll();
     for (const auto& each : FriendsManager::instance().appFriends()) each->level = 40;

@@ -316,8 +316,8 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// The servers fail while the guest logs in. The player continues with the account, which reaches the guest's level before the
-// next login.
+// The servers fail while the guest logs in, so the account does not receive the guest's progress. The player continues with the
+// account until it has the same level as the guest, and then logs in again.
 TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
@@ -346,8 +346,8 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save comes from an older version of the game, which stored only that the server did not know all progress. The current
-// version also stores which progress the server knows.
+// The save comes from an older version of the game. That version only stored whether the server knew the player's whole progress.
+// The current version also stores which progress the server knows.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

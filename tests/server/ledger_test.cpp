@@ -61,8 +61,8 @@ constexpr int audits[] = {0, 1, 0};
 // The duration of a sale. The game's clock may lag behind the server's clock by the delay of a response, so the sale must be
 // longer than this delay.
 constexpr int saleSeconds = 10;
-// The items and gold that each device buys. All other changes of an account must have different amounts, because the game
-// recognises its own changes in the server's data only by their amounts.
+// The items and gold that each device buys. No other change of an account may have the same amount as one of these purchases,
+// because the game recognises its own changes in the server's data only by their amounts.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
@@ -249,8 +249,8 @@ private:
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: if the account is receiving the progress of a guest, the device on which this guest plays
-    // - `due`: true if the guest has received a reward from the server since the last check
+    // - `awaits`: the device on which a guest plays whose progress this account is receiving; missing if there is no such guest
+    // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
     // If both `lost` and `shared` are true, the account may have more than its `states` contain.
 
@@ -333,7 +333,9 @@ private:
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        if (isFirst) { // the account does not receive unconfirmed changes and pending gifts of the guest, so complete them first
+        // The login does not transfer the guest's unconfirmed changes and pending gifts to the account. So let the servers
+        // process them before the login.
+        if (isFirst) {
             agree();
             shakeServers();
             for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
@@ -358,7 +360,7 @@ private:
 
     // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
     void sleep() {
-        // Sleep for less than a day, because the books do not contain the free boosters of the next day.
+        // Sleep for less than a day, because the test does not expect the free boosters that the player gets on the next day.
         const int seconds = 11 + chance_.below(7200);
         story_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
@@ -395,9 +397,9 @@ private:
         }
     }
 
-    // Returns the changes that the account gets if the player wins this level. Before the server has sent the account's data, the
-    // player starts again at level 1 and may win levels that the guest has already won. The account may then get the free
-    // boosters for these levels twice.
+    // Returns the changes that the account gets if the player wins this level. After a login, the player is at level 1 until the
+    // server has sent the account's data. In this time, the player can win levels that the account has already passed, and may
+    // get the free boosters for these levels twice.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
@@ -527,8 +529,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an earlier login has no response yet, an account will later receive the guest's progress. The books expect the
-        // progress in the save on this device, so the player must not choose the save from the other device.
+        // If an earlier login has no response yet, an account will later receive the guest's progress. The test expects that this
+        // is the progress on this device, so the player must not choose the other save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -595,7 +597,8 @@ private:
         driver_.run(1);
     }
 
-    // Makes all servers available and checks that the save, the server's copy and the books agree.
+    // Makes all servers available and uploads the save. Then checks that the save is equal to the server's copy, and that it is
+    // one of the states that the test expects.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});

@@ -240,7 +240,7 @@ TEST_F(Purchases, NewYearAmuletDoesNotFloodServerAfterDeviceSleep) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // the game can send one more "up", because the device has woken up
+    EXPECT_LE(asked(), before + 2); // one request for the amulet, and possibly one because the device has woken up
 }
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {

@@ -300,8 +300,8 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save comes from an older version of the game, which stored only that the server did not know all progress. The current
-// version also stores which progress the server knows.
+// The save comes from an older version of the game. That version only stored whether the server knew the player's whole progress.
+// The current version also stores which progress the server knows.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -324,7 +324,8 @@ TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// The server reports a wrong purchase time (`buyTime`) for the old amulet, and no purchase time for the new amulet.
+// An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports a wrong purchase time
+// (`buyTime`) for the expired amulet, and no purchase time for the new amulet.
 TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -639,8 +640,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the number
-// of lives at the server looks as if the server had already counted the last win on this device.
+// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the
+// server has exactly as many lives as if it already knew the last win on this device, although it does not.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

@@ -51,7 +51,7 @@ struct AmongFriends : QuestTest {
     }
     void loseNetwork() {
         driver.setNetwork(rt::Network::Off);
-        driver.run(12); // wait until the game has noticed the lost connection, and its message has disappeared
+        driver.run(12); // wait until the message about the lost connection has appeared and disappeared
     }
     // Returns the names of all rows in the window's list, with a space after each name.
     std::string rows() const {

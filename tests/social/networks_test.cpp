@@ -132,7 +132,8 @@ TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
         {R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
     for (const auto& [network, names] : steps) {
         enter({.network = network});
-        // Each load requests profiles three times. `good` is the number of these requests that succeed before the others fail.
+        // Each time the game loads the friends, it requests profiles three times. `good` is the number of these requests that
+        // succeed before the others fail.
         for (const std::string& name : names)
             for (const world::Response& fault : faults)
                 for (int good = 0; good < (name.starts_with("users") ? 3 : 1); ++good) {
@@ -412,7 +413,7 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 
-    // If an earlier refresh has timed out, the request for a permission only waits for the response to the running refresh.
+    // The first refresh gets no response and times out. The request for a permission must then wait only for the second refresh.
     FacebookModule::instance().refreshPermissions();
     driver.run(31);
     FacebookModule::instance().refreshPermissions();

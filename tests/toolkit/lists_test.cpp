@@ -159,8 +159,7 @@ TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
 }
 
 TEST_F(ListTest, PageDotIsHighlightedIfThereIsOnlyOne) {
-    // A list with four items only uses the third and the fourth of its dots. This layout has only three dots, so a single dot
-    // remains.
+    // A list with four items only uses the dots "shape_3" and "shape_4". This layout has no "shape_4", so a single dot remains.
     std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);

@@ -18,9 +18,11 @@ void putInto(Value account, const Value& save) {
 // response then contains the save from the other device, so that the player can choose one of the two saves. If the form contains
 // "rewrite=1", the upload is always stored.
 //
-// Only saves from other devices contain a `stamp`. If the uploaded save has the same stamp, the player has already chosen the
-// save from the other device. A save from another device is stored without the guest's id. The server assumes that this save
-// belongs to the guest who uploads the next save.
+// The server adds a `stamp` to each save from another device. If the upload contains the stamp of the stored save, the player has
+// already chosen the stored save, so the upload is stored.
+//
+// The server does not know to which guest a save from another device belongs. It assumes that this is the guest who uploads the
+// next save.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");

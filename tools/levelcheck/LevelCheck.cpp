@@ -111,7 +111,7 @@ private:
         return count;
     }
     template <class Test>
-    bool grows(Test test) const { // returns true if `test` accepts the code of any new piece that can fall into the field
+    bool grows(Test test) const { // returns true if `test` accepts at least one kind of new pieces in this level
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);

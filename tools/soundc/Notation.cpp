@@ -486,7 +486,7 @@ private:
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
         double middle = 0; // average pitch of the previous notes; notes above this pitch are played louder
-        // Index of the first note that the previous word has added. The word "-" makes all notes from this index on longer.
+        // The word "-" lengthens the notes of the previous word. `last` is the index of the first of these notes.
         std::size_t last = voice->notes.size();
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);

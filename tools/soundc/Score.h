@@ -16,7 +16,7 @@ struct Instrument {
     double ring = 0;                // shortest time that a note sounds, in seconds
     double hold = 0.92;             // a note ends after this fraction of its length
     double strum = 0;               // delay between the notes of a chord
-    double loose = 0;               // notes start up to this time too early or too late, at random
+    double loose = 0;               // each note starts at a random time, at most this much too early or too late
     double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
     double up = 0;                  // number of semitones by which all notes are raised
     double from = 48;               // lowest MIDI key for notes that are taken from the current chord

@@ -33,9 +33,9 @@ int quantile(std::vector<int> values, double share) {
     return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
 }
 
-// Finds the number of moves or seconds with which the simulated player wins the intended percentage of games. The simulated
-// player ignores this limit when it chooses its moves. So the function plays each game only once, with a high limit, and counts
-// how many moves or seconds the player needs.
+// Finds the limit (a number of moves or seconds) with which the simulated player wins the intended percentage of games. The
+// simulated player ignores the limit when it chooses its moves. So the function plays each game only once, with a high limit, and
+// counts how many moves or seconds the player needs.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
     record.set(limitKey(record), most);
