@@ -4,8 +4,8 @@
 #include <string>
 #include <unistd.h>
 
-// The project's root folder, derived from the path of the running program, which is in build/bin/. If the build passed
-// the folder as a compiler option instead, two checkouts of the project could not share the compiler cache.
+// The project's root folder, derived from the path of the running program, which is in build/bin/. If the build passed the
+// folder as a compiler option instead, two checkouts of the project could not share the compiler cache.
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 

@@ -90,7 +90,7 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
         std::smatch word;
         EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
                     (std::regex_match(key, word, wordOfTask) && named.ofData.contains(word.str(1))))
-            << "nothing uses the text " << key << ", or its key in the code lacks the suffix _text";
+            << "nothing uses the text " << key << ", or its key in the code is not marked with _text";
     }
 }
 

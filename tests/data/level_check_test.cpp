@@ -121,7 +121,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
         {"questRequirements", with("type", "\"boss\"")}, // in a level with a boss, flowers cannot be a target
         {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
         {"keyMap", both(pepperboxes, keyAt(0, 0, 5))}, // `keyMap` lets only flasks into the field, no pepperboxes
-        {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the gate
+        {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom blocks the pepperboxes' exit
         {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
         {"ingredients", cell("crysMap", 0, 0, 800)}, // the setting "cargo" of the flask is missing
         {"spawnConfig", with("spawnConfig", R"({"91": {"min": 1}})")},

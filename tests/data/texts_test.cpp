@@ -59,8 +59,8 @@ TEST(GameTexts, EveryLanguageHasAllTextsAndPlaceholders) {
         }
         EXPECT_EQ(texts.size(), english.size()) << "the language " << language << " has texts that are missing in English";
         // The game uses the text "duration_day" for 1, 21 and 31 days, because Russian uses the singular for these numbers. In
-        // all other languages, the singular would be wrong for 21 days. So in these languages, "duration_day" must
-        // be the same text as "duration_days".
+        // all other languages, the singular would be wrong for 21 days. So in these languages, "duration_day" must be the
+        // same text as "duration_days".
         EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days"))
             << "duration_day and duration_days must be the same in the language " << language;
     }

@@ -243,7 +243,7 @@ private:
 
     // -- the books
     //
-    // The books contain a record for each account, with these members:
+    // The books contain what the test expects: a record for each account, with these members:
     // - `states`: a list of all states of the account that would be correct
     // - `open`: the devices on which the account was changed, if these changes are possibly not uploaded yet
     // - `by`: the device that has made the last change
@@ -672,7 +672,7 @@ private:
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
-    Value books_; // a record for each account; see "the books" above
+    Value books_; // a record for each account, with the states that would be correct
     rt::Random chance_;
     rt::Owner listener_;
     std::vector<Change> steps_;

@@ -640,8 +640,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the
-// server has exactly as many lives as if it already knew the last win on this device, although it does not.
+// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the server
+// has exactly as many lives as if it already knew the last win on this device, although it does not.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

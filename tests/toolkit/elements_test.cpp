@@ -75,8 +75,7 @@ TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
          typeid(ButtonWithPrice)},
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
-        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement",
-         nothing}, // the login panel does not exist in this test
+        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // this test has no login panel
         {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
         {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
         {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},

@@ -12,8 +12,8 @@ namespace levelcheck {
 // selected no levels, the selection contains all levels.
 class Selection {
 public:
-    // Adds the levels that words[at] selects. Returns false if words[at] is not a selection of levels. If words[at]
-    // is "--location", the function also reads the next word, the number of the location, and increases `at` by 1.
+    // Adds the levels that words[at] selects. Returns false if words[at] is not a selection of levels. If words[at] is
+    // "--location", the function also reads the next word, the number of the location, and increases `at` by 1.
     bool read(const std::vector<std::string>& words, std::size_t& at);
     bool isAll() const { return numbers_.empty(); }
     // Returns copies of the selected levels. Each copy also contains the level's number as `id`, because the game needs this key.
