@@ -67,11 +67,10 @@ struct AnalyticsEvents : ShopTest {
         std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
         return all;
     }
-    // Returns everything that the game has tracked since the last call of this function, in alphabetical order:
+    // Returns what the game has tracked since the last call of this function, in alphabetical order:
     // - messages to the event collector: the path of an event, or the type of any other message
     // - events for the partners' statistics, in round brackets
     // - events for the attribution service, in square brackets
-    // Reports of the frame rate are left out, because they do not depend on what the player does.
     std::string tracked() {
         std::set<std::string> all;
         for (const world::Request& message : world.requests("events")) {
@@ -79,6 +78,7 @@ struct AnalyticsEvents : ShopTest {
             for (const char* subtype : {"st1", "st2", "st3"})
                 if (message.query.has(subtype)) path += message.query[subtype] + "/";
             const std::string kind = message.path.substr(message.path.size() - 4, 3);
+            // Leave out "prf", the reports of the frame rate, because they do not depend on the player.
             if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
         }
         for (const world::Request& event : world.requests("partner")) all.insert("(" + line(event.query) + ")");

@@ -67,8 +67,7 @@ TEST(ReminderHoursTest, NoReminderAtNightAfterDaylightSavingChange) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    // Reminders may only appear between 9:00 and 22:00. In each case, the game requests a reminder for the time `now` + `wish`.
-    // This reminder must be moved to `rings`, which is 9:30 in the morning. `now` and `rings` are in seconds since 1970.
+    // At the time `now`, the game requests a reminder in `wish` seconds. The reminder must be moved to `rings`, which is 9:30.
     constexpr struct {
         std::int64_t now, wish, rings;
     } cases[] = {{1792395000, 7 * day, 1793003400},        // requested for 8:30, one day after the change to winter time
@@ -102,20 +101,17 @@ TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // Reminders must be three hours apart. So the reminder about the player's gold would appear three hours after the weekly
-    // reminder, at midnight. It is dropped, because only the notification about full lives may appear at night.
+    // The reminder about the player's gold is missing. It would appear at midnight, three hours after the weekly reminder.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 
 TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
     startAsGuest(20, 101);
     QuestManager::isQuestNew = true;
-    // `quests`: true if the quests are enabled. `unticked`: number of the row that the player has switched off in the settings.
-    // `plan`: the notifications that must be scheduled.
     const struct {
-        bool quests;
-        int unticked;
-        const char* plan;
+        bool quests;      // true if the quests are enabled
+        int unticked;     // number of the row that the player has switched off in the settings
+        const char* plan; // the notifications that must be scheduled
     } cases[] = {{true, 0, "100 +7 10:00, 110 +7 13:00, 200 +3 10:00, 210 +0 13:00, "},
                  {true, 2, "100 +7 10:00, 110 +7 13:00, 200 +3 10:00, "},
                  {true, 3, "100 +7 10:00, 200 +3 10:00, 210 +0 13:00, "},

@@ -7,10 +7,8 @@
 
 namespace hollyfen {
 
-// A simulated player who opens levels on the map, plays them and answers all windows. Like a real player, this class uses only
-// touches and the back key. The simulated player follows the lessons, spends no gold, and uses a booster only if a lesson asks
-// for it. If the player has no lives, the game stays in the background until the player gets a new life. The functions throw an
-// exception if they cannot reach their goal.
+// A simulated player who opens levels on the map, plays them and answers all windows. Uses only touches and the back key. Spends
+// no gold. The functions throw an exception if they cannot reach their goal.
 class Traveller {
 public:
     explicit Traveller(drive::Driver& driver) : driver_(driver) {}

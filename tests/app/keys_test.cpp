@@ -21,8 +21,8 @@ namespace {
 
 struct DeviceKeys;
 
-// A situation in which the player presses the back key or the menu key. The texts `before`, `after` and `later` describe what is
-// visible, as sight() returns it.
+// A situation in which the player presses the back key or the menu key. See sight() for the format of `before`, `after` and
+// `later`.
 struct Moment {
     const char* name;
     const char* key;

@@ -126,8 +126,7 @@ TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
-// Kills the game immediately after the player has reached the targets of a level. In level 1, the level is over at this moment.
-// In level 2, the bonus round (hero mode) has just started.
+// Kills the game immediately after the player has reached the targets of a level.
 TEST_F(GameTest, WinIsKeptAfterGameIsKilled) {
     for (int level = 1; level <= 2; ++level) {
         const pid_t game = fork();
@@ -139,6 +138,7 @@ TEST_F(GameTest, WinIsKeptAfterGameIsKilled) {
             driver.run(2);
             if (LevelInfoDialog::isOpen()) driver.press("btnPlay");
             const LevelPlayer player;
+            // When the targets are reached, level 1 ends, but level 2 continues with the bonus round (MegaHarvest).
             for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || MegaHarvest::isActive())); ++wait) {
                 if (player.hasLevel() && player.isOpen()) player.makeGoodMove();
                 driver.run(0.1);

@@ -96,8 +96,7 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect place = bugs->find(std::to_string(i))->pixels();
-        // When the game shows the texture at a quarter of its size, it also reads some pixels around the picture. first() and
-        // end() return the range of pixels that are read.
+        // If the texture is shown at a quarter of its size, the game also reads pixels around the picture: from first() to end().
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
         const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;

@@ -11,8 +11,8 @@ namespace hollyfen {
 using Names = std::set<std::string, std::less<>>;
 
 std::string textOf(const std::filesystem::path& file);
-// Returns the names of all files in the folder and its subfolders that end in `ending`, for example ".svg". The names are
-// relative to the folder and do not contain the ending, for example "stars/starYellow".
+// Returns the relative paths of all files that end in `ending`. The paths do not contain the ending, for example
+// "stars/starYellow".
 Names filesIn(const std::string& folder, const std::string& ending);
 
 // Collects the names of texts, sounds and pictures that the game's code, data and drawings mention. Tests compare these names
@@ -26,16 +26,15 @@ struct Spellings {
     Names linked; // drawings that are part of other drawings: paths relative to art/, without ".svg"
     // Keys of the game's texts in the code: string literals that are passed to LangManager or marked as in "life_sent"_text.
     Names textKeys;
-    // Some names are composed when the game runs, such as "icon_" + name. These lists contain the beginnings of such names:
-    // `textStems` for keys of texts, `stems` for all other names.
+    // Beginnings of names that the game composes, such as "icon_" + name. `textStems` are for keys of texts, `stems` for all
+    // other names.
     Names textStems, stems;
     // Pictures that the code mentions together with their atlas: the constant for the atlas and the name of the picture.
     std::vector<std::pair<std::string, std::string>> pictures;
     std::map<std::string, int> identifiers; // key: an identifier; value: how often it occurs in the code
 
     bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
-    // Returns true if the game can compose `name`: it must begin with one of the texts in `from`, followed by numbers and names
-    // that the code or the data mention.
+    // Returns true if `name` consists of a text in `from`, followed by numbers and names that the code or the data mention.
     bool composes(const Names& from, const std::string& name) const;
 
 private:

@@ -23,8 +23,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Remembers which files have safely reached the disk, so that a power cut could not damage them. The test program replaces the
-// functions fdatasync() and syncfs() to get this information.
+// Remembers which files are safely on the disk. The functions fdatasync() and syncfs() below add the files.
 class Disk {
 public:
     void keep(const std::string& file) {
@@ -37,8 +36,7 @@ public:
     }
 
 private:
-    // Identifies the content of a file: the inode number and the time of the last change. The inode number alone is not enough,
-    // because a new file can get the number of a deleted file.
+    // The inode number and the time of the last change. A new file can get the inode number of a deleted file.
     using Content = std::array<long, 3>;
     static Content contentOf(const std::string& file) {
         struct stat facts {};
@@ -177,8 +175,7 @@ TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
     EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
 }
 
-// If the game starts offline, it does not check whether the files in the local file list are complete. So all these files must be
-// safely on the disk before the list is written.
+// When the game starts offline, it relies on the local file list. So the listed files must be safely on the disk before the list.
 TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
     for (const char* const pack : {"p1", "p2"}) { // "p1" is the first download, "p2" is an update
         for (const char* const name : {"A", "B", "C"}) publish(name, pack);

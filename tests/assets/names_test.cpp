@@ -44,13 +44,13 @@ bool hasOneBeginning(const Names& names, const std::string& start) {
     return next != names.end() && next->starts_with(start);
 }
 
-// Returns the names and values of all constants of the type `const char*` in a header. The value of a constant can be the name of
-// an earlier constant.
+// Returns the names and values of all constants of the type `const char*` in a header.
 std::map<std::string, std::string> constantsOf(const std::string& header) {
     std::map<std::string, std::string> constants;
     const std::string code = textOf(PROJECT_FOLDER + "/src/" + header);
     const std::regex constant(R"re(char\* (\w+) = ("?)([^";]+)"?;)re");
     for (std::sregex_iterator it(code.begin(), code.end(), constant), end; it != end; ++it)
+        // A value without quotes is the name of an earlier constant.
         constants[(*it)[1]] = (*it)[2].length() ? (*it)[3] : constants.at((*it)[3]);
     return constants;
 }
@@ -72,19 +72,20 @@ struct Misses {
 
 } // namespace
 
-// Checks only the English texts, because another test compares the languages. If the key of a text is stored in a table in the
-// code, the key must be marked as in "life_sent"_text. Otherwise, this test reports the text as unused.
+// Keys that are not passed directly to LangManager must be marked in the code as in "life_sent"_text. Otherwise, this test
+// reports their texts as unused.
 TEST(AssetNames, TextsMatchKeysUsedByGame) {
     const Spellings named;
     Names keys;
+    // Another test compares the English texts with the other languages.
     const auto english = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/en.xml"));
     ASSERT_TRUE(english);
     for (const auto& element : english->children) keys.insert(element.name);
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    // The game inserts single words into the descriptions of quests. The keys of these words, such as "use_booster5_3", consist
-    // of the type of the quest, a 2 or 5 for plural forms, and the id of an item.
+    // Keys of words in quest descriptions, such as "use_booster5_3": the quest's type, a 2 or 5 for plural forms, and an item's
+    // id.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
@@ -109,8 +110,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The code must use the constant outside of its declaration and the table of sounds. The table does not contain the
-        // constant if the constant is only the beginning of several sound ids.
+        // Do not count the constant's declaration and its entry in the table of sounds. There is no entry if the constant is only
+        // the beginning of several sound ids.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -218,8 +219,8 @@ TEST_F(GameTest, GameReportsNoMissingAssets) {
     start();
     const Misses misses;
 
-    // This field contains every kind of overlay and every kind of piece, except for baskets and other storages. If an overlay
-    // needs a cell without a piece, the cell has the piece code 0.
+    // Every kind of overlay and every kind of piece, except for baskets and other storages. The piece code is 0 below overlays
+    // that need an empty cell.
     const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
                                "81 82 83 84 85 86 901 902\n91 92 93 94 95 96 903 907\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 908 909\n";
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"

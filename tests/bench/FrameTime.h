@@ -26,8 +26,7 @@ struct FrameTime {
 };
 using FrameTimes = std::vector<FrameTime>;
 
-// Runs `deed`, which is an action of the player, and the next frame. Returns how long both take together. The frame is only drawn
-// if something has changed, as in the game.
+// Runs `deed`, which is an action of the player, and the next frame. Returns how long both take together.
 template <class Deed>
 FrameTime timeFrameAfter(const Deed& deed) {
     const auto start = std::chrono::steady_clock::now();

@@ -9,8 +9,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Measures how fast the game runs while a simulated player plays each level once and nothing is drawn. To measure how difficult
-// the levels are, run `./bench levels` instead.
+// Measures how fast the game runs without drawing, while a simulated player plays each level once. `./bench levels` measures how
+// difficult the levels are.
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;

@@ -52,8 +52,7 @@ void swipeOverTheWholeMap(benchmark::State& state) {
 }
 BENCHMARK(swipeOverTheWholeMap)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
-// Measures how much processor time the game uses while it shows the map and the player does nothing. This includes the threads of
-// the graphics driver, which do the work of the graphics card in this benchmark.
+// Measures how much processor time the game uses while the player does nothing on the map. This includes software rendering.
 void mapAtRest(benchmark::State& state) {
     constexpr int seconds = 20;
     OnTheMap game;

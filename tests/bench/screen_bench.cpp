@@ -47,10 +47,8 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     rt::renderer().read();
 }
 
-// Measures how long the main thread needs for one frame of a level that nobody plays. The main thread handles events and
-// animations, and prepares the draw calls. The graphics driver draws the pixels in its own threads, which are not measured. Also
-// reports how many draw calls a frame needs on a graphics card, even if the benchmark runs with software rendering, which needs
-// more.
+// Measures how long the main thread needs for one frame of a level that nobody plays. Drawing the pixels is not included, because
+// the graphics driver uses its own threads.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
@@ -60,6 +58,7 @@ void levelFrame(benchmark::State& state, const std::string& level) {
         state.PauseTiming();
         glFinish(); // wait until the frame is drawn; otherwise, unfinished frames would slow down this thread
         state.ResumeTiming();
+        // This is the number of draw calls on a graphics card. Software rendering needs more.
         mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
     }
     state.SetLabel(fmt::format("required: less than 3 ms and at most 40 draw calls; measured: {} draw calls", mostCalls));
@@ -88,8 +87,7 @@ BENCHMARK_CAPTURE(playedLevelUntilDrawn, 15, "15")->UseRealTime()->Unit(benchmar
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
-// Measures the frames of the first moves in a level. These frames are only fast if the game has prepared everything for the moves
-// while the loading screen was shown.
+// Measures the frames of the first moves in a level. The game must have prepared everything for them during the loading screen.
 void firstMovesOfALevel(benchmark::State& state) {
     constexpr int moves = 5;
     drive::Driver driver;

@@ -21,8 +21,7 @@ constexpr int changes = 50;
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
-// Opens the map and a level alternately. Every tenth screen, including the last one, is the main menu instead. Draws each screen
-// a few seconds after it has opened.
+// Opens the map and a level alternately, and the main menu as every tenth screen. Draws each screen a few seconds later.
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < changes; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;

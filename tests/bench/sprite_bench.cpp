@@ -27,7 +27,7 @@ Bitmap vegetable() {
 }
 
 // Measures how long it takes to draw 2000 sprites. The benchmark's argument is the number of textures, which the sprites use in
-// turn. One texture is like an atlas, and 12 textures are like a screen with many separate pictures.
+// turn.
 void sprites(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);
@@ -49,6 +49,7 @@ void sprites(benchmark::State& state) {
     stage().clear();
     stopRenderer();
 }
+// One texture is like an atlas, and 12 textures are like a screen with many separate pictures.
 BENCHMARK(sprites)->Arg(1)->Arg(12)->ArgName("textures")->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // For comparison, draws the same sprites with SDL's own renderer.

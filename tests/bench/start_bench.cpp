@@ -35,8 +35,7 @@ bool startGame(const std::string& storage) {
     return end == 0;
 }
 
-// Measures how long the game takes to start. If `installed` is true, measures the second start. The game then starts faster,
-// because the first start has already installed the pictures.
+// Measures how long the game takes to start. If `installed` is true, an earlier start has already installed the pictures.
 void start(benchmark::State& state, bool installed) {
     const std::string storage = scratchPath("start");
     bool arrived = !installed || startGame(storage);

@@ -25,8 +25,7 @@ inline rt::Value embeddedJson(const std::string& name) {
     return parsed.value_or(rt::Value());
 }
 
-// Base class of tests that need the game's data. Loads the levels, the locations and everything that is for sale, as the game
-// does at the start. The time passes only when a test advances it.
+// Base class of tests that need the game's data. Loads the levels, the locations and everything that is for sale.
 class EmbeddedData : public SteppedApp {
 protected:
     EmbeddedData() {

@@ -58,9 +58,8 @@ TEST(GameTexts, EveryLanguageHasAllTextsAndPlaceholders) {
                 << "the text " << key << " must have the same placeholders in " << language << " and English";
         }
         EXPECT_EQ(texts.size(), english.size()) << "the language " << language << " has texts that are missing in English";
-        // The game uses the text "duration_day" for 1, 21 and 31 days, because Russian uses the singular for these numbers. In
-        // all other languages, the singular would be wrong for 21 days. So in these languages, "duration_day" must be the
-        // same text as "duration_days".
+        // The game shows "duration_day" for 1, 21 and 31 days, because Russian uses the singular there. Other languages need a
+        // text that fits all these numbers.
         EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days"))
             << "duration_day and duration_days must be the same in the language " << language;
     }

@@ -8,8 +8,7 @@
 
 namespace drive {
 
-// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid. If
-// there are no more arguments, functions with a parameter `otherwise` return the value of this parameter.
+// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid.
 class Words {
 public:
     explicit Words(std::vector<std::string> words) : words_(std::move(words)) {}
@@ -24,8 +23,7 @@ public:
         return left() ? whole(least, most) : otherwise;
     }
     rt::Point point(const Driver& driver); // reads a position: two numbers, or the path of an object that the player can touch
-    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything, so that a
-    // command with too many arguments has no effect. last() returns `read`, which is the value of the last argument.
+    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything.
     void end() const;
     template <class T>
     T last(T read) const {
@@ -54,8 +52,8 @@ std::span<const Command> gameCommands();
 
 std::span<const Command> playerCommands();
 std::span<const Command> worldCommands();
-// After the command "quit" or "kill", the test driver restarts itself. This function returns the commands that restore the
-// simulated servers, the server settings and the device's modules after the restart.
+// Returns the commands that restore the simulated servers, the server settings and the device's modules after a restart of the
+// test driver.
 std::vector<std::string> handOverWorld(const Driver& driver);
 
 std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read

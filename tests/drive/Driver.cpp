@@ -35,9 +35,8 @@ std::vector<std::string> partsOf(const std::string& path) {
     return parts;
 }
 
-// Searches `object` and everything inside it, from front to back, and adds all objects with the given path to `found`. For
-// example, the path "dialog/btnClose" matches all objects "btnClose" that are somewhere inside an object "dialog". `known` is the
-// number of parts of the path that match the ancestors of `object`.
+// Adds all objects with this path to `found`, from front to back. `known` is the number of parts that the ancestors of `object`
+// match.
 void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
              std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
@@ -77,8 +76,7 @@ struct Reach {
     std::string obstacle; // if `point` is empty: the reason why the player cannot touch the object
 };
 
-// Finds a point where the player can touch the object. Tries the centre of the object first, and then other points, because the
-// object may be partly covered.
+// Finds a point where the player can touch the object. The object may be partly covered.
 Reach reach(const DisplayObject& object) {
     const auto refused = [&](const std::string& why) { return Reach{{}, nameOf(object) + why}; };
     if (!allTheWayUp(object, [](const auto& up) { return up.visible() && up.alpha() > 0; })) return refused(" is hidden");

@@ -12,8 +12,7 @@
 
 namespace drive {
 
-// Thrown if a test or a command asks for something that a player could not do at the moment, or if a command is invalid. The
-// message gives the reason, for example "btnPlay is covered by dialog".
+// Thrown if an action is invalid or if a player could not do it now, for example because "btnPlay is covered by dialog".
 class Refusal : public std::runtime_error {
 public:
     using runtime_error::runtime_error;
@@ -21,9 +20,8 @@ public:
 
 std::string className(const rt::DisplayObject& object); // returns the name of the object's class, without its namespace
 
-// Runs the game on a simulated device without a display, and plays it like a person, for example by touching buttons. The game's
-// time does not advance by itself, but only in functions such as run(). Most functions throw a Refusal if a player could not do
-// the same at the moment. Only one Driver can exist at a time, because the runtime has global state.
+// Runs the game on a simulated device, and plays it like a person. Game time advances only during calls of these functions. Only
+// one Driver may exist at a time.
 class Driver {
 public:
     Driver();
@@ -50,11 +48,11 @@ public:
     void setNetwork(rt::Network network);
     void answerAlert(const std::string& button); // `button` is the button's text, or its index ("0" is the first button)
 
-    // All points are positions on the screen, in pixels. at() returns a point where the player can touch an object. `path`
-    // contains names of objects. For example, "dialog/btnClose" is an object "btnClose" somewhere inside an object "dialog".
+    // Returns a point where the player can touch an object. For example, the path "dialog/btnClose" means an object "btnClose"
+    // somewhere inside an object "dialog".
     rt::Point at(const std::string& path) const;
     void press(const std::string& path) { tap(at(path)); }
-    void tap(rt::Point point);
+    void tap(rt::Point point); // all points are positions on the screen, in pixels
     void swipe(rt::Point from, rt::Point to, double seconds = 0.2);
     void hold(rt::Point point); // puts a finger on the screen, until release() is called
     void release(rt::Point point);
@@ -65,8 +63,8 @@ public:
     rt::DisplayObject* find(const std::string& path) const;
     std::string tree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
     std::string texts() const;                            // lists all visible texts with their positions
-    // Returns the shortest path with which press() touches this object. If there is no such path, for example because the object
-    // has no name, returns a position such as "540 960". If the player cannot touch the object, returns an empty text.
+    // Returns the shortest path for press(), or a position such as "540 960" if there is no such path. Returns an empty text if
+    // the player cannot touch the object.
     std::string pathTo(const rt::DisplayObject& object) const;
     void shot(const std::string& file) const; // saves a screenshot as a PNG file
 

@@ -17,12 +17,12 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-// If the field is still locked this many seconds after a move, the command fails. The limit is high, because falling pieces can
-// form new matches for a long time if a level has only a few kinds of pieces.
+// The maximum number of seconds that the field may stay locked after a move. Levels with few kinds of pieces can have long chains
+// of matches.
 constexpr double longestCascade = 180;
 
-// The level that startLevel() has opened without the rest of the game; null if there is no such level. This pointer is never
-// destroyed, because the destructor of the level needs the stage, which no longer exists at the end of the process.
+// The level that startLevel() has opened without the rest of the game. Never destroyed, because ~PlayedLevel() needs the stage,
+// which no longer exists at the end of the process.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {

@@ -69,9 +69,8 @@ std::string setCondition(const std::string& name, Words& words) {
     return {};
 }
 
-// The first argument is a path in the data of the simulated servers, such as "accounts/fbm/100000/user/life". Returns the value
-// at this path, or all data if there is no argument. If there is a second argument, replaces the value at the path by this
-// argument.
+// Arguments: a path in the simulated servers' data, such as "accounts/fbm/100000/user/life", and optionally a new value. Without
+// a new value, returns the current value.
 std::string worldState(Words& words) {
     const auto locked = theWorld().lock();
     const std::vector<std::string> path = world::split(words.text(""), '/');

@@ -12,12 +12,11 @@
 
 namespace {
 
-// If a command has failed, the test driver sets this environment variable before it restarts itself, so that it can still report
-// the failure with its exit code.
+// This environment variable tells the restarted test driver that an earlier command has failed.
 constexpr const char* failed = "DRIVE_FAILED";
 
-// Reads a line from standard input, byte by byte. std::getline() would also read the next lines into a buffer. The commands after
-// "quit" or "kill" would then be lost when the test driver restarts itself.
+// Reads a line byte by byte. std::getline() would also read the next commands, which would be lost when the test driver restarts
+// itself.
 bool readLine(std::string& line) {
     line.clear();
     char next = 0;
@@ -35,8 +34,8 @@ bool asksToBeginAnew(const std::string& line) {
     return word == "quit" || word == "kill";
 }
 
-// Restarts the test driver in the same process, so that the next game begins without the global state of the previous game. Runs
-// no destructors, so that a killed game cannot save anything.
+// Restarts the test driver in the same process, to reset the game's global state. Runs no destructors, so that a killed game
+// cannot save anything.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;
@@ -58,13 +57,12 @@ bool asksToBeginAnew(const std::string& line) {
 
 } // namespace
 
-// The test driver. Plays the game by commands from standard input, one command per line. Commands that prepare or start the game
-// can also be given as arguments, one command per argument.
+// The test driver. Plays the game by commands from standard input. The option --help lists all commands.
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // By default, each driver has its own storage folder, so that it does not change the saved progress of the real game. After
-    // "quit" or "kill", the next game uses the same folder, because the process id stays the same.
+    // Do not use the real game's storage folder, because it contains saved progress. After "quit" or "kill", the process id and
+    // this folder stay the same.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 

@@ -7,13 +7,12 @@
 
 namespace monkey {
 
-// Plays the game with one seed. This includes several runs of the game on the same simulated device, and each run has its own
-// process. The files in `folder` pass data from one run to the next. The destructor deletes this folder, unless a bug was found
-// or `shots` is true.
+// Plays the game with one seed, in several runs on the same simulated device. Each run is a process. Files in `folder` pass data
+// to the next run.
 class Career {
 public:
     Career(int seed, double seconds, bool shots);
-    ~Career();
+    ~Career(); // deletes `folder`, unless a bug was found or `shots` is true
     Career(const Career&) = delete;
 
     pid_t beginRun();

@@ -24,8 +24,8 @@ constexpr double firstDay = 1'780'000'000, day = 86'400;
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
-// Levels with lessons or bosses, levels next to a road block, and the last level. The simulated player starts at these levels
-// more often than at other levels.
+// The simulated player starts more often at these levels: levels with lessons or bosses, levels next to a road block, and the
+// last level.
 constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60, 75, 90, 105, 120};
 constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
 constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
@@ -44,8 +44,7 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
-// Data that real servers send only rarely. The simulated servers send such data only if bringNews() has chosen one of these
-// records. tellRarity() then adds the record to one of the next responses.
+// Data that real servers send only rarely. bringNews() chooses a record, and tellRarity() adds it to one of the next responses.
 constexpr const char* rarities[] = {
     R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
     R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",

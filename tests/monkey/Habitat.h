@@ -8,8 +8,8 @@
 
 namespace monkey {
 
-// The simulated device and the simulated servers (the "world") during one run of the game. The seed determines the player's
-// language, screen size, level, gold and social network.
+// The simulated device and the simulated servers (the "world") during one run of the game. The seed determines the device and the
+// player.
 class Habitat {
 public:
     Habitat(int seed, const std::string& folder, rt::Value memory);
@@ -23,8 +23,8 @@ public:
     std::string changeMinds(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void mendWorld();
 
-    // Advances the game by one frame. Waits for pending responses first, so that the result does not depend on the speed of the
-    // machine. Does not wait if lags() is true.
+    // Advances the game by one frame. Unless lags() is true, waits for pending responses, so that slow machines get the same
+    // result.
     void frame();
     bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until mendWorld() is called
     bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
@@ -34,8 +34,7 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. If the game server does not have fewer lives, this device
-    // knows about all lost lives, so hasLostLivesElsewhere() returns false from now on.
+    // Must be called with the number of lives in this device's save. Checks whether this device now knows about all lost lives.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

@@ -38,11 +38,11 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
                                       "mini-game"};
 
 // Returns everything that the player owns, as a record of numbers. A number must not decrease without a valid reason, see
-// mayFall(). The number of an amulet is the time when the amulet expires.
+// mayFall().
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // If the game does not know the player's account yet, the save contains the gold, lives and free boosters of a new player. Do
-    // not count them, because they disappear when the game server sends the account.
+    // Until the game server has sent the account, the save contains the gold, lives and free boosters of a new player. Do not
+    // count them, because they disappear later.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -59,6 +59,7 @@ Value possessions(const Value& save) {
             owned.set("item " + id.text(),
                       item["count"].integer() - SaveRecord::booster(lent["user_boosters"], id.integer())["count"].integer());
         else if (item["count"].integer() > 0)
+            // The number is the time when the amulet expires.
             owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
     }
     return owned;
@@ -77,8 +78,7 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // The player may have lost something directly after the previous call, even if this call was long ago. So compare `last_`
-    // with the time of the previous call, and not with `now`.
+    // The loss may have happened at any time since the previous call. So compare `last_` with the time of the previous call.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -109,9 +109,7 @@ void Ledger::noteOccasions() {
     if (!toStart_) livesDue_ = 0;
 }
 
-// Checks that the game soon finishes each order that the player has paid for, even if the payment was made in an earlier run.
-// Skips this check if the simulated servers have failed. When an order is finished, adds its gold to the amount that the buyer
-// must own.
+// Checks that the game soon finishes each order that the player has paid for in this run or an earlier run.
 void Ledger::checkOrders() {
     const auto locked = habitat_.world.lock();
     Value buyers = memory_["orders"];
@@ -161,8 +159,7 @@ bool Ledger::mayFall(const std::string& what, int from, int to) {
     return livesDue_ >= 0;
 }
 
-// Checks that the game saves each won level for the player who has started the level, even if this player has logged out or the
-// game was killed in the meantime.
+// Checks that each won level is saved for the player who has started it, even after a logout or a killed game.
 void Ledger::checkWin() {
     const std::string who = PellSocApi::network();
     if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
@@ -173,8 +170,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If this run ends while a response from the servers is pending, gold or items that the player has just spent may disappear from
-// the save only in the next run. This is not a bug, so this function removes the numbers of these possessions from `memory_`.
+// If a response is pending, spent gold or items disappear from the save only in the next run. Forget their numbers, because this
+// is not a bug.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -5,8 +5,8 @@
 
 namespace monkey {
 
-// Remembers what the player owns on each social network, even after a restart of the game. Throws a Find if the player has lost
-// something without a valid reason.
+// Remembers what the player owns on each social network, also between runs. Throws a Find if the player loses something without a
+// valid reason.
 class Ledger {
 public:
     Ledger(Habitat& habitat, rt::Value memory) : habitat_(habitat), memory_(std::move(memory)) {}
@@ -16,9 +16,8 @@ public:
     void keep();            // must be called at the end of a run; saves in `memory` what the next run needs
 
 private:
-    // A valid reason for a loss. For example, the player can lose gold while a window is open in which they can buy something.
-    // The reason remains valid for a few seconds after the window has closed, because the game saves payments and used items with
-    // a delay.
+    // A valid reason for a loss, such as an open shop window. Remains valid for a few seconds, because the game saves purchases
+    // with a delay.
     class Occasion {
     public:
         void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at the moment

@@ -7,9 +7,7 @@
 
 namespace monkey {
 
-// Plays the game at random, from one start of the game to its end. The monkey's mood determines what it does, and changes from
-// time to time. An eager monkey plays to win. A curious monkey tries buttons that it has rarely pressed. A wild monkey touches
-// and swipes everywhere in quick succession. An unlucky monkey is often interrupted, and the simulated servers often fail.
+// Plays the game at random, from one start of the game to its end. The monkey's mood determines what it does.
 class Monkey {
 public:
     struct Task {
@@ -21,12 +19,18 @@ public:
 
     // `memory` contains everything that the next run needs to know. play() changes it.
     Monkey(Task task, rt::Value memory);
-    // Returns when the game has ended or when the caller must kill the process. If the monkey has found a bug, `memory` then has
-    // a member `find`, which describes the bug.
+    // Returns when the game has ended or when the caller must kill the process. If the monkey has found a bug, the member `find`
+    // of `memory` describes it.
     void play();
 
 private:
-    enum Mood { Eager, Curious, Wild, Unlucky, Moods };
+    enum Mood {
+        Eager,   // plays to win
+        Curious, // tries buttons that it has rarely pressed
+        Wild,    // touches and swipes everywhere in quick succession
+        Unlucky, // is often interrupted, and the simulated servers often fail
+        Moods    // number of moods
+    };
     struct Deed {
         const char* name;
         double weights[Moods];

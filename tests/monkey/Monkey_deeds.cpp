@@ -24,8 +24,7 @@ using namespace hollyfen;
 constexpr int framesOfTap = 3, side = 8;
 constexpr double absences[] = {0.1, 3, 40, 400, 2000, 9000, 86'400}; // seconds
 
-// Removes the digits from the name of a button. The monkey prefers buttons that it has rarely pressed, and should not treat the
-// button of each level or friend as a new one.
+// Removes the digits from a button's name, so that the monkey treats the buttons of all levels or friends as one button.
 std::string withoutNumbers(std::string name) {
     std::erase_if(name, [](char each) { return each >= '0' && each <= '9'; });
     return name;

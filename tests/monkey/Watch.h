@@ -4,8 +4,8 @@
 
 namespace monkey {
 
-// Looks for bugs after everything that the monkey does. Throws a Find if the log contains an error, if the screen no longer
-// reacts to touches, or if the player has lost something (see Ledger).
+// Looks for bugs after each action of the monkey: errors in the log, a screen that ignores touches, and lost possessions (see
+// Ledger). Throws a Find for each bug.
 class Watch {
 public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}
@@ -15,8 +15,8 @@ public:
     void readLog();
     void keep() { ledger_.keep(); } // must be called at the end of a run; saves in `memory` what the next run needs
 
-    // Returns true if the game has not accepted any input for several seconds, which may be a bug. The monkey must then only
-    // touch the screen. Keys, a rotation of the screen or a restart could hide the bug.
+    // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could
+    // hide the bug.
     bool isWorried() const;
 
 private:

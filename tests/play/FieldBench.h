@@ -8,9 +8,8 @@
 
 namespace hollyfen {
 
-// Creates a level record for a test. `pieces` contains eight lines with the codes of eight pieces each, such as `quietField`. "-"
-// stands for a missing cell, and "." for a random piece. `more` contains further members of the record, such as moveLimit,
-// questRequirements or cellMap.
+// Creates a level record from 8 lines of 8 piece codes, such as `quietField`. "-" is a missing cell, and "." is a random piece.
+// `more` contains further members of the record.
 rt::Value levelRecord(const std::string& pieces, const rt::Value& more = {});
 
 // A running level for tests of the field. The game's time only advances in run() and settle(). The test needs the fixture
@@ -24,8 +23,8 @@ public:
     void press(int column, int row);
     void swipe(int column, int row, int dirX, int dirY);
     void run(double seconds);
-    // Runs the game until the field accepts input or the level has ended. Returns how many frames this took. Fails the test if
-    // the field stays locked for more than longestTurn() seconds.
+    // Runs the game until the field accepts input or the level has ended. Returns the number of frames. Fails the test after
+    // longestTurn() seconds.
     int settle();
     void removeAndFall(int column, int row); // removes a piece and lets the pieces above it fall
 

@@ -12,13 +12,13 @@ struct Window {
     bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// Each function returns a group of windows. Before you open a window, log the player in and open the map. For the windows of
-// inTheMiniGame(), also start the mini-game. The windows of aroundALevel() need a logged-in player only if `needsFriends` is
-// true.
+// Open the map before you open one of these windows. Also log the player in, except for windows of aroundALevel() without
+// `needsFriends`.
 std::span<const Window> aroundALevel(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests
 
+// Also start the mini-game before you open one of these windows.
 std::span<const Window> inTheMiniGame();
 
 } // namespace hollyfen::gallery

@@ -25,8 +25,7 @@ constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomH
 constexpr double stepOut = 2.5, stirring = 0.4, stored = 3, chrysalis = 3, butterfly = 6;
 constexpr int nearlyOut = 3; // a cherry bomb or bug is urgent if it ends the level in this many moves or fewer
 
-// Returns how much the player needs pieces for this target: 0 if the level has no such target or if the target is met. Otherwise,
-// the result is higher if more pieces are missing. In boss levels, the result is 1 for every target.
+// Returns how much the player needs pieces for this target. The more pieces are missing, the higher the result.
 double need(const std::string& key) {
     const auto& targets = levelTargets().elements();
     const auto item = std::ranges::find(targets, key, &RequiredItemVO::key);
@@ -109,12 +108,12 @@ void MoveJudge::take(BubblePosition at) {
     if (piece.isSuper()) fire(piece, at);
 }
 
-// Adds the worth of the explosion of a bomb or super vegetable. The effect of a super vegetable is too complex to predict, so
-// every super vegetable is worth the same.
+// Adds the worth of the explosion of a bomb or super vegetable.
 void MoveJudge::fire(const BaseBall& piece, BubblePosition at) {
     const int power = piece.getSubType();
     worth_ += rarePiece * needOfPiece(BallPrimeType::fromComplex(piece.type, power).prime);
     if (power != BallSubtype::L_BOMB && power != BallSubtype::T_BOMB) {
+        // The effect of a super vegetable is too complex to predict, so every super vegetable is worth the same.
         worth_ += superPower;
         return;
     }
@@ -157,24 +156,22 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
-// Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit. If the gap is below an
-// ingredient, the ingredient falls. A gap in a neighbouring column only moves the pieces beside the ingredient. This helps less,
-// but can lead to a match below the ingredient.
+// Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (int row = 0; row < gap.y; ++row)
         for (const int column : {gap.x - 1, gap.x, gap.x + 1}) {
             const BubblePosition at{column, row};
             if (!at.isValid() || !pieceAt(at) || !pieceAt(at)->isIngredient()) continue;
+            // An ingredient above the gap falls. An ingredient beside the gap stays, but moving pieces may form a match below it.
             const bool lowers = column == gap.x && wayOut(at) > wayOut({column, row + 1});
             worth += (lowers ? stepOut : stirring) * needOfPiece(pieceAt(at)->type);
         }
     return worth;
 }
 
-// Returns the distance from this place to the nearest exit for ingredients, in cells. Each cell downwards counts once, because
-// ingredients fall by themselves. Each cell to the side or upwards counts three times, because the player must make a move for
-// it.
+// Returns the number of cells to the nearest exit for ingredients. Cells sideways and upwards count three times, because the
+// player must make a move for them.
 int MoveJudge::wayOut(BubblePosition at) const {
     if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;

@@ -6,12 +6,11 @@
 
 namespace hollyfen {
 
-// Rates a possible move as an attentive player would. The rating includes the matches that the move creates, and the explosions
-// of matched bombs. It ignores matches that may form when pieces fall later.
+// Rates a possible move by its matches and the explosions of matched bombs. Ignores matches that may form when pieces fall later.
 class MoveJudge {
 public:
-    // A move is worth at least this much if it removes a cherry bomb or bug that would soon end the level. The simulated player
-    // never overlooks a move with such a high worth.
+    // The lowest worth of a move that removes a cherry bomb or bug just in time. The simulated player never overlooks such a
+    // move.
     static constexpr double URGENT = 20;
 
     MoveJudge(const BubbleField& field, const LevelPlayer::Move& move);

@@ -15,8 +15,7 @@ inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 6 5\n"
                                       "3 5 6 1 2 6 5 6\n";
 
-// A field on which the player can match three tomatoes, by swapping the tomato at column 2, row 5 with the piece below it. Only
-// new pieces that fall into the field can then form further matches.
+// The player can match three tomatoes by swapping column 2, row 5 with the piece below. Only new pieces can form further matches.
 inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
                                          "2 3 5 6 1 2 3 5\n"
                                          "3 5 6 1 2 3 5 6\n"
@@ -29,9 +28,9 @@ inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
 inline const std::string emptyMap = "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
                                     "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n";
 
-// These functions replace some codes in a text such as `quietField`, and return the new text. with() replaces the code at
-// (column, row) and the codes to the right. withColumn() replaces the code at (column, row) and the codes below.
+// In a text such as `quietField`, replaces the code at (column, row) and the codes to the right.
 std::string with(std::string picture, int column, int row, const std::string& codes);
+// Replaces the code at (column, row) and the codes below.
 std::string withColumn(std::string picture, int column, int row, const std::string& codes);
 
 } // namespace hollyfen

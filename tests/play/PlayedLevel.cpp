@@ -54,12 +54,11 @@ bool isInLine(const CellGrid& cells, int column, int row) {
 
 constexpr double shareOverlooked = 0.25; // the share of possible moves that the simulated player overlooks
 
-// Returns a random number generator that is seeded with the pieces on the field. The simulated player must not use the game's own
-// generator, because each random number taken from it would change which pieces fall into the field.
+// Returns a random number generator for the simulated player. Using the game's own generator would change which new pieces fall
+// into the field.
 rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
 
-// Returns true if a lesson is shown or is about to appear. If the current step of the lesson asks for a move, makes this move.
-// Otherwise, closes the step.
+// Does what the current step of a lesson asks for. Returns false if no lesson is shown or about to appear.
 bool passesLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
@@ -76,8 +75,7 @@ constexpr double frameSeconds = 1 / 60.0;
 constexpr double longestStart = 10; // seconds that a level may take to open
 constexpr double resultsDelay = 2;  // seconds from the end of the loading screen until the results are certainly shown
 
-// Waits until the game has returned from the previous level to the map and shows the results there. If the new level were opened
-// earlier, the map would replace the new level.
+// Waits until the map shows the results of the previous level. If the new level opened earlier, the map would replace it.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
     for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
@@ -139,8 +137,7 @@ void LevelPlayer::tap(int column, int row) const {
     for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
 }
 
-// Pours the potion of a full cauldron on the most dangerous cherry bomb or bug. If there is no cherry bomb or bug, pours the
-// potion near the centre of the field.
+// Pours the potion on the most dangerous cherry bomb or bug, or near the centre of the field if there is none.
 bool LevelPlayer::pourPotion() const {
     for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*place->ball());

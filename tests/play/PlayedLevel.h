@@ -14,8 +14,8 @@ class Driver;
 
 namespace hollyfen {
 
-// A simulated player, who makes moves in the running level and can read the level's state. These functions do not advance the
-// game's time, so call rt::app().step() between two moves until isOpen() returns true.
+// A simulated player in the running level. These functions do not advance the game's time. Call rt::app().step() after a move
+// until isOpen() returns true.
 class LevelPlayer {
 public:
     struct Move { // swaps the piece at (column, row) with a neighbouring piece
@@ -29,8 +29,8 @@ public:
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
     bool isOpen() const { return !hasEnded() && field().takesPresses(); } // true if the field accepts input
-    // Returns the number of seconds after which a locked field counts as a bug. This number is higher while a won level turns the
-    // remaining moves into bombs (see MegaHarvest).
+    // Returns the number of seconds after which a locked field counts as a bug. The bonus round (MegaHarvest) takes longer than a
+    // move.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
     std::vector<Move> moves() const;         // returns all possible moves, sorted by row and column
@@ -38,8 +38,8 @@ public:
     void make(const Move& move) const;
     void tap(int column, int row) const; // touches the screen at the centre of this cell
     bool pourPotion() const;             // pours the potion of a full cauldron; returns false if no cauldron can be used
-    // Makes the best move, but overlooks some moves, as a person would. If a cauldron is full, pours the potion and makes no
-    // move. If a lesson is shown, does what the lesson asks for. Returns false if no move is possible.
+    // Makes the best move, but overlooks some moves, as a person would. Full cauldrons and lessons take precedence. Returns false
+    // if no move is possible.
     bool makeGoodMove() const;
     bool makeRandomMove() const; // like makeGoodMove(), but makes a random move
     void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown

@@ -11,8 +11,7 @@ namespace {
 // If a level has no time limit, each step advances the game by this many frames at once, because this is faster than single
 // frames.
 constexpr int hurried = 12;
-// The longest time in seconds that the field can stay locked after the targets are met. In this time, bombs explode in several
-// rounds, and the falling pieces can form new bombs.
+// The maximum number of seconds that the field may stay locked after the targets are met, while bombs explode in several rounds.
 constexpr double longestFinale = 120;
 
 WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A simulated player plays one level from start to end, much faster than real time. There are no boosters and no lessons, and
-// nothing is drawn. rt::app() must have been started.
+// One level, played from start to end by a simulated player without boosters and lessons. Start rt::app() first.
 struct WholeGame {
     static constexpr double THINKING_SECONDS = 2; // how long the player thinks before each move, if the level has a time limit
 

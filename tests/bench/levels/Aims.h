@@ -5,8 +5,7 @@
 
 namespace levelbench {
 
-// How difficult a level should be. aims.txt contains one line for each level, with its intended difficulty and its idea.
-// data/levels/README.md explains how the simulated player chooses its moves.
+// The intended difficulty of a level, from aims.txt. data/levels/README.md explains how the simulated player chooses its moves.
 struct Aim {
     std::string kind = "ordinary"; // "ordinary", "lesson", "hard" or "boss"
     int wins = 70;                 // percentage of games that the simulated player should win with good moves

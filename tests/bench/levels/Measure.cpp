@@ -21,8 +21,8 @@ constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5;
 constexpr int fullScore = 100; // the score of a player who collects exactly the required number of items
 // The fraction of the won games that should give only one star, and the fraction that should give three stars.
 constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;
-// From level 11 on, good moves must win clearly more games than random moves. The difference between the two percentages of won
-// games must be at least `leastGainOfAiming`.
+// From level `firstAimedLevel` on, the percentage of won games must be `leastGainOfAiming` higher with good moves than with
+// random moves.
 constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
@@ -33,11 +33,10 @@ int quantile(std::vector<int> values, double share) {
     return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
 }
 
-// Finds the limit (a number of moves or seconds) with which the simulated player wins the intended percentage of games. The
-// simulated player ignores the limit when it chooses its moves. So the function plays each game only once, with a high limit, and
-// counts how many moves or seconds the player needs.
+// Returns the number of moves or seconds with which the simulated player wins the intended percentage of games.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
+    // The simulated player ignores the limit when it chooses its moves. So one game with a high limit is enough for each seed.
     record.set(limitKey(record), most);
     std::vector<int> needed;
     for (int seed = 1; seed <= seeds; ++seed)
