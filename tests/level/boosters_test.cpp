@@ -83,8 +83,8 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
     }
 }
 
-// A frog (code 72) creates swamp (71), and a spider (82) creates webs (81). If the level asks for more swamp than the field
-// contains, the player cannot remove the last frog. The same rule applies to webs and the last spider.
+// Frogs (72) create swamp (71), and spiders (82) create webs (81). The last frog or spider must stay if the target needs more
+// swamp or webs.
 TEST_F(Boosters, CannotRemoveLastFrogOrSpiderNeededForATarget) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
@@ -129,8 +129,7 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
         int booster, column, row;
         double seconds;
     };
-    // For the cat booster, `seconds` is the sum of two times. The cat lands on the tomato after 1.5 s. Then the tomato falls to
-    // the bottom of the field, which takes 0.5 s, and another 0.25 s for each row above the bottom row.
+    // The cat lands on the tomato after 1.5 s. The tomato's fall to the bottom takes 0.5 s, plus 0.25 s for each row.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},

@@ -20,8 +20,7 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 }
 
 struct Boss : SteppedApp {
-    // Runs one turn of the boss. Returns one letter for each shot of the boss: 'r' if the shot removes a piece, 'a' if it adds an
-    // obstacle. `hit`: true if the player has hit the boss in this turn.
+    // Runs one turn of the boss. Returns one letter for each shot: 'r' if the shot removes a piece, 'a' if it adds an obstacle.
     static std::string takeTurn(FieldBench& bench, bool hit) {
         // The boss shoots only at pieces that the level asks for. The levels in these tests ask for tomatoes, so add some.
         for (const int column : {0, 3, 6})

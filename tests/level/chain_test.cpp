@@ -26,8 +26,8 @@ TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
     EXPECT_EQ(bench.logged("chain"), steps);
     EXPECT_TRUE(bench.isOpen());
 
-    // Spiders, swamp and all other field effects act once after each move. They must not act again because of an event that
-    // arrives too late, a swap without a match, or the removal of a single piece.
+    // Swamp and all other field effects act once after each move. A late event, a swap without a match, and the removal of a
+    // single piece must not make them act again.
     bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     bench.swipe(4, 0, 1, 0);
     bench.settle();

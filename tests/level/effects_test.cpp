@@ -138,8 +138,8 @@ TEST_F(Effects, SuperPumpkinRaisesTheValueOfTargetPieces) {
     const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     bench.run(1);
-    // How much value each piece must gain. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under leaves, and a
-    // vegetable that the level does not ask for.
+    // The expected additional values of a tomato, an L bomb, a cherry bomb, a tomato under leaves, and a vegetable that is no
+    // target.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
@@ -159,8 +159,7 @@ TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
     EXPECT_EQ(ended, 2);
 }
 
-// When a match creates a special piece, the other matched pieces fly into it. During this effect, the special piece is on the top
-// layer, above all other pieces.
+// While the matched pieces fly into a new special piece, the special piece is on the top layer.
 TEST_F(Effects, SpecialPieceLeavesTheTopLayerAfterItsEffect) {
     FieldBench bench(quietField);
     const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();

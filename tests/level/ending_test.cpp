@@ -166,8 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // The match breaks the glass in column 1. New pieces can enter the field only in the last column, so no pieces fall after the
-    // match. The level must wait until the glass has broken, although nothing else happens on the field.
+    // The match breaks glass. No pieces fall after the match, because new pieces can only enter in the last column. The level
+    // must still wait until the glass has broken.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},
@@ -211,8 +211,7 @@ TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesExtraMoves) {
     EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
 }
 
-// If the player has overtaken several friends on the map, the game shows only one of these friends. The highest priority belongs
-// to friends who have paid in the past but have not played for some days.
+// The game prefers to show friends who have paid in the past but have not played for some days.
 TEST_F(LevelEnding, OnlyOneOvertakenFriendIsShown) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();

@@ -26,8 +26,8 @@ namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
 
-// Returns the number in an environment variable, or `usual` if the variable is not set. For a long run, set HOLLYFEN_SEEDS=20 and
-// HOLLYFEN_ACTIONS=200. To start with another seed, set HOLLYFEN_FIRST_SEED.
+// Returns the number in an environment variable. For a long run, set HOLLYFEN_SEEDS=20 and HOLLYFEN_ACTIONS=200.
+// HOLLYFEN_FIRST_SEED is the first seed.
 int setting(const char* name, int usual) {
     const char* const text = std::getenv(name);
     return text ? std::atoi(text) : usual;
@@ -155,8 +155,7 @@ protected:
                 ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
             }
         }
-        // A piece that belongs to no cell may still be visible now, for example while it flies to its counter. But the piece must
-        // have disappeared after the next move.
+        // A piece without a cell may still be flying to its counter. But it must have disappeared after the next move.
         std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
         for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
             for (const rt::DisplayPtr& child : layer->childList())
@@ -243,8 +242,7 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     });
 }
 
-// Leaves a level in the middle of an effect, then plays another level. This other level must end exactly as it does when no level
-// was played before.
+// Leaves a level in the middle of an effect. The next level must end exactly as if no level had been played before.
 TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotDisturbNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());

@@ -8,8 +8,8 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// Replaces OpenGL's glGetString(). If `cardDraws` is true, the game is told that a graphics card draws the frames, although the
-// test uses software rendering. The game then uses its drawing code for graphics cards.
+// Replaces OpenGL's glGetString(). If `cardDraws` is true, the game uses its drawing code for graphics cards, although the test
+// uses software rendering.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
@@ -24,8 +24,8 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
     driver.run(0.5); // after this time, many pieces are bursting, flying and falling
-    // When a text has stopped moving, the next frame shifts the text to whole pixels. Draw one extra frame now, so that the text
-    // is at the same place in both frames that the test compares.
+    // Draw an extra frame, which shifts texts that have stopped moving to whole pixels. Otherwise, the two compared frames would
+    // differ.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);

@@ -19,9 +19,8 @@ using namespace hollyfen;
 
 namespace {
 
-// The tests make their moves in the last column, which is separate from the other pieces. The tomatoes at the lower left always
-// allow another move, so the game never shuffles the pieces. The field contains no peppers, so the tests can add peppers and
-// count them.
+// The tests make their moves in the last column. The tomatoes (4) always allow another move, so the game never shuffles the
+// pieces. There are no peppers (1), so that tests can add and count them.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -114,8 +113,7 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
-    // The bug climbs into the row of the cherry bomb. The bug, the bomb and another piece then form a line of three peppers,
-    // which is collected in the same turn.
+    // The bug climbs into the row of the cherry bomb. This creates a line of three peppers, which is collected in the same turn.
     Garden bench(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     bench.move();
     EXPECT_GE(bench.count("1"), 2);
@@ -310,13 +308,13 @@ TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
     EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
-// While the game is in the background, timers continue, but flying webs stand still. The turn must not end before the webs have
-// landed, because they may block the last possible move.
+// The turn must not end before all webs have landed, because they may block the last possible move.
 TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
     bench.startMove();
     bench.runUntilLogged("spider");
     bench.run(0.1);
+    // In the background, timers continue, but flying webs stand still.
     rt::app().stopEngine();
     bench.run(1);
     rt::app().startEngine();

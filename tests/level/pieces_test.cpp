@@ -93,8 +93,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     EXPECT_EQ(heard, "") << "a piece that has fallen since it was touched must not report a swipe";
 }
 
-// A cauldron covers four cells: one contains the main piece, and the others contain the three parts. A part may still exist after
-// the main piece was removed.
+// A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
 TEST_F(Pieces, PartOfRemovedCauldronIsNotACauldron) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();

@@ -31,20 +31,19 @@ constexpr const char* evenChances = R"({"1": 1, "2": 1, "3": 1, "4": 1, "5": 1, 
 TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     struct Case {
         int score;
+        // `weights` contains one digit for each vegetable. Vegetables with a higher digit fall into the field more often.
         const char *targets, *chances, *weights;
     };
-    // `weights` contains one digit for each vegetable. The higher the digit, the more often the vegetable falls into the field.
-    // If the player's score is at most 100, the game raises the weight of one vegetable. If the score is at most 200, it raises
-    // two weights, otherwise three. It prefers the vegetables that the level asks for, then melon and tomato, then random
-    // vegetables.
+    // Up to a score of 100, the game raises one weight; up to 200, two weights; then three. It prefers the level's targets, then
+    // melon and tomato.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more peppers and watermelons (the targets), and more melons
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more peppers and melons (the targets), and more tomatoes
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // More melons (the target) and more peppers. The second vegetable is always the pepper, because the game's random choice
-        // never takes the last of the remaining vegetables, which is the watermelon.
+        // More melons (the target) and peppers. The game's random choice never takes the last remaining vegetable in the list,
+        // which is the watermelon.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

@@ -78,8 +78,8 @@ TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// The field still contains a special piece when the banner "Level complete" appears. This piece must not explode after the
-// banner, because the game then closes the level without waiting for explosions.
+// A special piece is left when the banner "Level complete" appears. It must not explode, because the game then closes the level
+// without waiting for explosions.
 TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
@@ -105,8 +105,7 @@ TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
 
-// At this window size, the settings buttons cover the cell in the corner of the field. A tap at this place must not pour the
-// potion on the cell.
+// At this window size, the settings buttons cover a corner of the field. A tap there must not pour the potion.
 TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
     rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);

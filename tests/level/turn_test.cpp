@@ -174,9 +174,8 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-// When the player has used up all moves, the game checks whether the pieces would allow another move. If not, the game looks for
-// a new order of the pieces that allows a move. If the player then buys moves, the pieces must be shuffled into exactly this
-// order.
+// If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
+// game must use exactly this order.
 TEST_F(Turn, ShuffleAfterBuyingMovesUsesPrecomputedOrder) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
@@ -250,8 +249,7 @@ TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
     EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
 }
 
-// The tutorial requests a hint after the last step of a turn. At this moment, moves may still be blocked, because collected
-// pieces are flying to their counters.
+// The tutorial may request a hint while moves are still blocked, because collected pieces are flying to their counters.
 TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     FieldBench bench(threeTomatoes);
     bench.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &bench.field(), [&] {

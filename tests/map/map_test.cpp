@@ -171,8 +171,8 @@ TEST_F(MapTest, MapUnlocksNewLevelAfterGoldShopCloses) {
     EXPECT_TRUE(map().getMapLevelByID(6)->enabled);
 }
 
-// The spinner normally blocks the screen until the server has sent the data of the tapped level. But if another request ends
-// first, the spinner disappears. Then the player can leave the map, return, and tap another level.
+// While a level's data is loading, the spinner blocks the screen. In this test, the response to another request hides the spinner
+// too early.
 TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
     openMapAs({.level = 5});
     for (const double late : {7, 9}) { // a response after 7 seconds is accepted; after 9 seconds, the request has timed out

@@ -94,10 +94,10 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     announce(1);
     EXPECT_FALSE(windows.isPopupActive());
 
-    // At most three windows may be shown in each run. The first was the CompetitionDialog above. "ActionDialog" is the second.
-    // The repeated request for "ActionDialog" is ignored, because this window is shown only once per day. "SeedsSaleDialog" does
-    // not count, because it does not open without a special offer.
-    for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog");
+    // At most three windows may be shown in each run. The CompetitionDialog above was the first, and "ActionDialog" is the
+    // second.
+    for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog"); // this window is shown only once per day
+    // This window does not count, because it does not open without a special offer.
     windows.add_to_show("SeedsSaleDialog");
     EXPECT_FALSE(windows.isPopupActive());
     announce(2);

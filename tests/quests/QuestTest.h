@@ -11,8 +11,7 @@
 
 namespace hollyfen {
 
-// Base class for tests of quests. If a test calls `offer` before it starts the game, there are only the quests from these calls.
-// Otherwise, the player has the shipped quests.
+// Base class for tests of quests. The player has the shipped quests, unless the test calls `offer` before it starts the game.
 struct QuestTest : AroundALevel {
     static QuestManager& quests() { return QuestManager::instance(); }
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
@@ -22,8 +21,7 @@ struct QuestTest : AroundALevel {
                            more.empty() ? "" : ", ", more);
     }
     static std::string after(int id) { return task("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id)); }
-    // Adds a quest to the configuration. Its reward is 7 gold, and skipping it costs 3 gold. `tasks` is a comma-separated list of
-    // conditions, as returned by `task`.
+    // Adds a quest to the configuration. `tasks` is a comma-separated list of conditions, as returned by `task`.
     rt::Value offer(int id, const std::string& tasks, const std::string& start = task("level", 16, 1)) {
         const rt::Value quest = json(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
             "reward": {{"type": "seeds", "count": 7}}, "start_conditions": [{}], "complete_conditions": [{}]}})",
@@ -50,9 +48,8 @@ struct QuestTest : AroundALevel {
         driver.run(2.5);
     }
 
-    // Returns a text about all quests in the save. For example, "3:active 12,4 4:new 0 passed 1 2" means: quest 3 is active, and
-    // its two conditions have the progress 12 and 4. Quest 4 is new. Quests 1 and 2 are passed. The function also checks that
-    // QuestManager has the same quests as the save.
+    // Describes all quests in the save. "3:active 12,4 passed 1 2" means: the two conditions of quest 3 have the progress 12 and
+    // 4, and quests 1 and 2 are passed.
     static std::string standing() {
         constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
         const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];

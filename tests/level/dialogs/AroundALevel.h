@@ -12,8 +12,8 @@ namespace hollyfen {
 // Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct AroundALevel : WorldTest {
     LevelPlayer playing;
-    // The results of levels that the game has reported to the server, in the form "LEVEL CODE". For example, "12 0" means that
-    // the player has won level 12. BubbleMain.h contains the codes.
+    // The results of levels that the game has reported to the server. "12 0" means that the player has won level 12. BubbleMain.h
+    // contains the codes.
     std::vector<std::string> reports;
 
     AroundALevel() {

@@ -58,8 +58,7 @@ struct LevelDialogs : AroundALevel {
     int level = 0;
     std::string type;
 
-    // Replaces level `number` with a short level of the given type. If `winnable` is true, the player wins by collecting three
-    // tomatoes. Otherwise the player cannot win the level.
+    // Replaces level `number` with a short level of the given type. The player can win this level only if `winnable` is true.
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
@@ -836,8 +835,8 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    // The price rises while the player's finger is still on the button, or just after the player has lifted the finger. The game
-    // handles a click one frame after the finger was lifted.
+    // The price rises while the player's finger is on the button, or just after it was lifted. The game handles a click one frame
+    // later.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");

@@ -29,8 +29,7 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
-    // The Russian description contains a word that the game shortens to two letters. Each of these letters takes two bytes, so
-    // the game must count letters and not bytes.
+    // The game shortens a Russian word to two letters. Each letter takes two bytes, so the game must not count bytes.
     LangManager::load("ru");
     const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
