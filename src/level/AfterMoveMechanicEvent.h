@@ -4,9 +4,8 @@
 
 namespace hollyfen {
 
-// Between two moves of the player, the mechanics of a level (spiders, snails, bugs and so on) act one after the other. When a
-// mechanic has finished, it sends the event that starts the next mechanic. BubbleField_afterMove.cpp contains the order. All
-// events are sent on BubbleMain::dispatcher.
+// Starts the next mechanic of the level between two moves, for example the spiders or the snails. Sent on BubbleMain::dispatcher.
+// BubbleField_afterMove.cpp contains the order.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// A layer behind the pieces. When the player selects a booster, a white square flashes on each cell. The flashes spread from the
-// middle of the field to the corners.
+// A layer behind the pieces. White squares flash on it when the player selects a booster.
 class BubbleBackground : public rt::Sprite {
 public:
     explicit BubbleBackground(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}

@@ -26,11 +26,9 @@ public:
     static constexpr const char* NO_MOVES = "NO_MOVES";
     // -- Sent on BubbleMain::dispatcher
 
-    // The player receives extra moves (ADD_MOVES) or extra seconds (ADD_TIME). data: the number of moves or seconds, or a record
-    // {Moves, CherryBombs} or {Time, CherryBombs}. `CherryBombs` is the number of turns added to the countdown of each cherry
-    // bomb.
-    static constexpr const char* ADD_MOVES = "ADD_MOVES";
-    static constexpr const char* ADD_TIME = "ADD_TIME";
+    // The player receives extra moves or extra time. `CherryBombs` is the number of turns added to each cherry bomb's countdown.
+    static constexpr const char* ADD_MOVES = "ADD_MOVES"; // data: number of moves, or {Moves, CherryBombs}
+    static constexpr const char* ADD_TIME = "ADD_TIME";   // data: number of seconds, or {Time, CherryBombs}
 
     explicit BubbleEvent(std::string type, rt::Value data = {}) : Event(std::move(type), std::move(data)) {}
     BubbleEvent(std::string type, BubbleCell& cell) : Event(std::move(type)), cell(&cell) {}
@@ -40,14 +38,13 @@ public:
     BallPtr ball;
 };
 
-// Reports that an action of a piece has ended, for example its fall into a cell. `field` is the field that contains the piece.
-// The animator ignores the event if `field` belongs to a level that has already been closed.
+// Reports that an action of a piece has ended, for example its fall into a cell.
 class BubbleActionComplete : public rt::Event {
 public:
     BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})
         : Event(BubbleEvent::BUBBLE_ACTION_COMPLETE), field(std::move(field)), at(at), obj(std::move(obj)),
           actionType(actionType), debug(std::move(debug)) {}
-    rt::OwnerRef field;
+    rt::OwnerRef field; // the piece's field; the animator ignores events from the field of a closed level
     BubblePosition at;
     BallPtr obj;
     BubbleAction actionType;

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// A detailed log of a level for tests. Each action, step and event is passed to `watcher` as one line of text. Only test programs
-// set `watcher`; if it is empty, nothing is written.
+// Passes each action, step and event of a level to `watcher`, as one line of text. Only test programs set `watcher`.
 class BubbleLog {
 public:
     static inline std::function<void(const std::string& line)> watcher;

@@ -33,9 +33,9 @@ namespace hollyfen {
 
 namespace {
 
-// Returns the pointer to the latest level, even if that level has been closed. The pointer is never destroyed, because other
-// static objects may still use the level while the program destroys them at exit.
+// Returns the pointer to the latest level, even if that level has been closed.
 std::shared_ptr<BubbleMain>& lastLevel() {
+    // Never destroy this pointer, because other static objects may use the level while the program exits.
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
 }
@@ -80,9 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // Extra moves or time can continue a level that has already ended. The field's listeners for these two events must run first,
-    // because BubbleMain cannot unlock the field before the field has left Phase::Finished. createLayers() adds the field's
-    // listeners, so call createLayers() before these lines.
+    // Add these listeners after createLayers(), which adds the field's listeners for the same events. The field must leave
+    // Phase::Finished before BubbleMain can unlock it.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -160,8 +159,7 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// The amulet of destruction turns one piece into a special piece. If the level has a tutorial, the amulet must wait until the
-// tutorial has ended, because the tutorial explains the original arrangement of the pieces.
+// Uses the amulet of destruction, but not before the tutorial has ended, because the tutorial explains the original pieces.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -229,9 +227,9 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// Saves the win as soon as all targets are met, so that the player does not lose it if the program is closed before the level
-// ends. A timer delays the saving until the last collected piece has also been added to the quest progress.
+// Saves the win immediately, because the program may be closed before the level ends.
 void BubbleMain::onTargetsMet() {
+    // The timer lets the last collected piece count for the quests before the win is saved.
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
     });

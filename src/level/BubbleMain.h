@@ -17,9 +17,7 @@ class BubbleFieldMask;
 class FloatingWordsLayer;
 struct FriendData;
 
-// The screen of one running level. Only one BubbleMain exists at a time. After a level has been closed, getInstance() still
-// returns its BubbleMain, but `gdata` and field() are null. A callback that can be called after the level has been closed must
-// therefore check these pointers. Objects of the level that are not display objects belong to LevelState.
+// The screen of one level. Objects of the level that are not displayed belong to LevelState.
 class BubbleMain : public rt::Sprite {
 public:
     // How a level ended. The server and the statistics use these numbers.
@@ -37,10 +35,11 @@ public:
     static constexpr int FIELD_X = 185, FIELD_Y = 75; // position of the field in this sprite
     static constexpr bool NEED_REWARD = true;
 
-    // `start` is a record {level, amulets}. `level` is the description of the level, with the level's number as `id`. The keys of
-    // `amulets` are the ids of the amulets that the player has chosen for this level.
+    // `start` is a record {level, amulets}. `level` describes the level and contains its number as `id`. `amulets` contains the
+    // chosen amulets, with their ids as keys.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
+    // Returns the latest level; null: no level has started yet. After a level has been closed, its `gdata` and field() are null.
     static BubbleMain* getInstance();
     // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
     static rt::Clock& levelClock();
@@ -49,8 +48,8 @@ public:
     // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
     // the stage.
     void init();
-    // Lets the player touch the field, and shows the tutorial. On a timed level without a tutorial, shows the dialog
-    // StartLevelOnTime instead. Must be called when the field has slid in.
+    // Lets the player touch the field, and shows the tutorial or the dialog StartLevelOnTime. Must be called when the field has
+    // slid in.
     void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
@@ -62,14 +61,13 @@ public:
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false; // true if the back key can open the quit dialog
-    // False while the field and the panel slide in. The tutorial must not start before they have come to rest, because it would
-    // point at the wrong places.
+    // False while the field and the panel slide in. The tutorial would point at the wrong places then.
     bool canShowHelperNow = true;
     // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
     // later levels.
     static inline bool wait_start = true;
-    // The friends with the highest and the second-highest score on this level. Both pointers are null until the friends' scores
-    // have been loaded. If there is no such friend, the pointer points to an empty FriendData.
+    // The two friends with the highest scores on this level. Null until the scores have been loaded. If there is no such friend,
+    // `currentLevelScore` is 0.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
 
@@ -89,6 +87,8 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
+    // `first` is false if the player leaves a won level, or has already seen the banner "level completed". The special pieces
+    // then do not explode.
     void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
     void convertMoveToScore();
     void convertTimeToScore();
@@ -138,8 +138,7 @@ private:
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    // Calls tick() every second, or every two seconds if the player has an amulet that slows the countdown. The countdown runs
-    // while the global clock contains this object. Null if the level is not timed.
+    // Calls tick() while the global clock contains this object. Null if the level is not timed.
     std::shared_ptr<rt::DelayedCall> timerCountdown_;
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;

@@ -13,15 +13,13 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestManager.h"
 
-// Decides after every turn whether the level is won, is lost or continues with the next move. If the targets are met early, the
-// bonus round (MegaHarvest) turns the remaining moves or time into points.
+// Decides after every turn whether the level is won, is lost or continues.
 namespace hollyfen {
 
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// Timed levels have a bonus round only up to this level number. On later timed levels, the player continues until the time is up,
-// even if the targets are already met.
+// Later timed levels have no bonus round. The player continues until the time is up.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
@@ -80,9 +78,7 @@ void BubbleMain::endGame(int code, bool first) {
     // Even without moves, the player can use the potion of a full cauldron. If this can still win the level, do not end it yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Before a won level ends, all special pieces on the field explode. After the explosions, checkEndGame() calls this function
-    // again, and the level ends if no special pieces are left. If `first` is false, the level ends without explosions: either the
-    // banner "level completed" has already been shown, or the player is leaving a level whose targets are met.
+    // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 

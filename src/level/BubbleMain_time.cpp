@@ -69,8 +69,8 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    // Do not start the countdown while the program has no focus, for example because a payment page is open. In this case, the
-    // countdown starts when the player touches the field again.
+    // Do not start the countdown while the program has no focus, for example behind a payment page. The player's next touch
+    // starts the countdown.
     if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
@@ -86,9 +86,8 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog while the player is buying something, because the quit dialog would close the purchase dialog.
-    // This function is also called when a payment moves the program to the background. In this case, the countdown does not have
-    // to be stopped here, because the purchase dialog has already stopped it.
+    // Do not open the quit dialog over a purchase dialog, because the purchase dialog would close. The countdown is already
+    // stopped.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {

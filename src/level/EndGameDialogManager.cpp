@@ -48,8 +48,7 @@
 
 #include <algorithm>
 
-// The functions in this file use static data and not the level, because most of them are callbacks of dialogs. The level may
-// already have been destroyed when they are called.
+// This file keeps its data in static variables, because the dialogs call its functions after the level has been destroyed.
 namespace hollyfen {
 
 namespace {
@@ -82,8 +81,8 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Shows the dialogs about a newly unlocked booster and a completed location. Must be called before the win is reported to the
-// server. After the report, this function can no longer tell whether the player has won the level for the first time.
+// Shows the dialogs about a new booster and a completed location. Must be called before the win is reported to the server,
+// because the report raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -251,9 +250,7 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. If the player has passed several
-// friends at once, the game shows only the friend with the highest priority. The priority depends on the number of days since the
-// friend last played, and on whether the friend has ever paid.
+// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. The game shows only one friend.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -300,8 +297,8 @@ void EndGameDialogManager::endGameDialogsMobile() {
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Some quest progress only counts if the level is won. Keep this progress in its queue, because the player may still buy
-    // extra moves and win. Apply all other progress now.
+    // Apply the quest progress that also counts in a lost level. The other progress stays in its queue, because the player may
+    // still buy extra moves and win.
     quests().SendQueue();
 }
 
@@ -341,8 +338,7 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    // Do not wait for a response if the player is a guest or there is no internet connection, because the result is then only
-    // saved on this device.
+    // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
     ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(ending.gdata->level, ending.score, ending.code,
                         ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);

@@ -65,8 +65,7 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Returns the number of empty rows at the top of the map, minus the number of empty rows at the bottom. To count empty columns,
-// pass the transposed map.
+// Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

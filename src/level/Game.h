@@ -13,8 +13,7 @@ class SnowballMachine;
 class SpawnBugManager;
 class SpiderManager;
 
-// The level that is being played: its description, the counters of this attempt and the mechanics that the level needs.
-// BubbleMain creates a new `Game` for each attempt.
+// The level that is being played, with the counters and mechanics of this attempt.
 class Game : public LevelData {
 public:
     static constexpr const char* ON_QUEST = "move";
@@ -23,8 +22,8 @@ public:
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the description of a level from the level files. The level's number is not part of this record. To start the level,
-    // add the number to the record as `id`. If there is no level with this number, a copy of level 2 is returned.
+    // Returns the description of a level, or a copy of level 2 if there is no such level. To start the level, add its number as
+    // `id`.
     static rt::Value getLevelById(int number);
     static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 
@@ -57,8 +56,7 @@ public:
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // returns a random plain vegetable of this level; -1: the level has none
 
-    // Each of the next four functions creates a mechanic if the level needs it. They must be called after the field has been
-    // created. The mechanics stop when the level ends, although this `Game` object lives longer.
+    // The next four functions create the mechanics that the level needs. They must be called after the field has been created.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();

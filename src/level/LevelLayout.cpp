@@ -11,8 +11,7 @@ namespace {
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
 constexpr double panelSide = 650;     // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// The boosters lie at the right edge of a landscape screen, or at the lower edge of a portrait screen. If the long side of the
-// screen has the length `longSide`, the distance from the opposite edge to the boosters is `farEdge`.
+// On a screen whose long side has the length `longSide`, the distance from the opposite edge to the boosters is `farEdge`.
 constexpr double longSide = 960, farEdge = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
@@ -47,8 +46,8 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    // On screens that are closer to a square than 4:3, the score panel is smaller. Reduce its height here too, so that the field
-    // moves up and does not cover the boosters.
+    // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
+    // the boosters.
     const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
     const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
     const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;

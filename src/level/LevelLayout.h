@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Calculates the position and size of a level on the screen. The field fills the short side of the screen. Along the long side,
-// the field is centred between the score panel and the boosters at the other end.
+// Calculates the position and size of a level on the screen. The field fills the short side. Along the long side, it lies between
+// the score panel and the boosters.
 struct LevelLayout {
     double scale = 1;      // scale of the level (BubbleMain)
     double panelScale = 1; // scale of the panel around the field (GamePanel); the panel's position is always (0, 0)

@@ -7,9 +7,8 @@
 
 namespace hollyfen {
 
-// Base class for objects that belong to one level but are not display objects, for example a mechanic, an effect or a texture
-// cache. LevelState owns the part until leave() is called or the level ends. Then all timers, tweens and listeners of the part
-// are removed. If no other pointer owns the part, it is destroyed at the end of the game step.
+// Base class for a level's objects that are not displayed, for example a mechanic. Their timers, tweens and listeners end with
+// the level.
 class LevelPart : public rt::Dispatcher {
 public:
     void leave(); // ends the part before the level ends; a second call has no effect
@@ -19,12 +18,10 @@ protected:
     virtual void onLeave() {}
 };
 
-// Owns all LevelPart objects of one level. The LevelState is replaced by a new one when a level starts and when it ends. A part
-// that is created between two levels ends when the next level starts.
+// Owns all LevelPart objects of one level. A new LevelState is created when a level starts and when it ends.
 class LevelState : public rt::Dispatcher {
 public:
-    // This event is sent when the level ends. Dialogs and other objects that are not a LevelPart can listen to this event, so
-    // that they close with the level.
+    // Sent when the level ends. Dialogs can listen to this event to close with the level.
     static constexpr const char* END = "levelEnd";
 
     static LevelState& present();
@@ -48,8 +45,7 @@ private:
     std::vector<std::shared_ptr<LevelPart>> parts_, singles_;
 };
 
-// Returns the level's only object of the class `Part`. The object is created by the first call in each level. Do not store the
-// reference, because the next level has another object.
+// Returns the level's only object of the class `Part`. Do not store the reference, because the next level has another object.
 template <class Part>
 Part& ofLevel() {
     return LevelState::present().the<Part>();

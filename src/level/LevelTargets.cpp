@@ -99,10 +99,9 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flying_[&object] = object.ref();
     arrived_.erase(&object);
-    // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait for it
-    // forever. An item that moves to another layer is also removed for a moment, so a timer checks later whether the item is back
-    // on the stage.
+    // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
+        // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
         rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
             const auto flight = flying_.find(lost);
             if (flight != flying_.end() && flight->second == life && !(life.alive() && lost->onStage())) land(lost);

@@ -19,8 +19,7 @@ class BaseBall;
 class FlaskBall;
 class Game;
 
-// Counts what the player has collected for the targets of the level, and calculates the score from these numbers. Also keeps a
-// list of the items that are flying to a counter. This class does not need the HUD, which only displays the numbers.
+// Counts the collected items for the targets of the level, and calculates the score. Also tracks the items that fly to a counter.
 class LevelTargets : public LevelPart {
 public:
     class View : public rt::Owner {
@@ -38,14 +37,13 @@ public:
     void showIn(View& view) { view_ = &view; }
     std::function<void()> onMet; // called when all targets are met
 
-    // Returns the targets in the order in which they are displayed: sorted by `primeType`. Targets with the same `primeType` keep
-    // their order from the level file.
+    // Returns the targets in the order in which they are displayed.
     const std::vector<RequiredItemVO>& elements() const { return elements_; }
     bool isBossMode() const { return isBossMode_; }
 
     bool checkTargets() const; // true if all targets are met
-    // Returns how many items the player still has to collect for the target with this key. Always returns 0 on boss levels,
-    // because only the total number of collected items matters there.
+    // Returns how many items the player still has to collect for this target. Always 0 on boss levels, where only the total
+    // number counts.
     int missing(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
@@ -59,9 +57,8 @@ public:
 
     // -- Items that fly to a counter or to the boss. The turn does not end before all flying items have arrived.
 
-    // Waits `delay` milliseconds and then lets `item` fly to the counter of the target `key`. When the item arrives, the callback
-    // `arrived` is called. This callback must count the item with one of the addCollected...() functions below. Then the item is
-    // disposed.
+    // Lets `item` fly to the counter of the target `key`, and disposes it there. `arrived` must count the item with one of the
+    // addCollected...() functions below. `delay`: milliseconds.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flying_.size()); }
@@ -97,8 +94,8 @@ private:
     std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
     int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
     double bonus_ = 0;                 // part of the score that was added by addingScore()
-    // Items that are flying to a counter, and items that have arrived. A new item can get the address of a destroyed item, so
-    // each address is stored together with the item's OwnerRef, which is unique.
+    // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same
+    // address.
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 

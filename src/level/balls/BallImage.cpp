@@ -55,8 +55,7 @@ constexpr ClipRule clipRules[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// Returns true if a piece of this subtype has the same image as a plain piece of its type. This includes super vegetables, L
-// bombs and T bombs, which only get an aura in addition.
+// Returns true if a piece of this subtype looks like a plain piece of its type, apart from an aura.
 bool looksPlain(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB ||

@@ -8,8 +8,7 @@ namespace hollyfen {
 
 class BaseBall;
 
-// The image of a piece, scaled to its cell. A piece creates a new BallImage whenever its look changes. A BallImage can also be
-// used without a piece.
+// The image of a piece, scaled to its cell. A piece creates a new BallImage whenever its look changes.
 class BallImage : public rt::Sprite {
 public:
     static constexpr const char* ANIMATION_IDLE = "idle";

@@ -27,8 +27,8 @@ constexpr double stepSeconds = 0.12; // duration of a move to another cell at no
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50; // milliseconds until a transformation reports its end
-// A touch counts as a swipe if the finger has moved far enough: more than a third of the piece's size while the finger still
-// touches the screen, or more than a quarter when the finger is lifted.
+// A swipe must be longer than this part of the piece's size: a third while the finger moves, or a quarter when the finger is
+// lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
@@ -140,12 +140,12 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report. A timer
-// delays the report, because the report can start the next actions while the field is still changing its cells.
+// If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
 void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
     if (!action || !field || field->ref() != field_) return;
+    // Wait until the field has finished changing its cells, because the report can start the next actions.
     rt::timers().after(0, field, [field = field_, at = *pos_, action = *action] {
         BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field, at, nullptr, action, "freed on the way"));
     });
@@ -172,8 +172,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
 }
 
 void BaseBall::takeSubtype(int old) {
-    // Super vegetables, L bombs and T bombs have the same image as the plain vegetable. So only a piece that was a cherry bomb or
-    // a bug needs a new image.
+    // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const auto drawAsVegetable = [&] {
         if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };

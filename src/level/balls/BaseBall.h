@@ -18,17 +18,15 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Base class of all pieces, which are the objects in the cells: vegetables and their special forms, worms, ingredients, snails,
-// storages. The top left corner of a piece lies on the top left corner of its cell. The field and the cell share the ownership of
-// a piece; the field may dispose the piece at any time.
+// Base class of all pieces: vegetables, worms, ingredients, snails and storages. The field may dispose a piece at any time.
 //
-// BubbleAnimator starts actions on a piece: add, move, jump, collect, transform. The piece reports the end of each action exactly
-// once (BubbleActionComplete), even if the piece is disposed first, because the turn waits for this report.
+// BubbleAnimator starts actions on a piece, and the turn waits for their end. So the piece reports each end exactly once
+// (BubbleActionComplete), even if it is disposed first.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
-    // Called when the player presses or swipes a piece. For a swipe, exactly one of dirX and dirY is -1 or +1. For a press, both
-    // are 0.
+    // Called when the player presses or swipes a piece. `dirX` and `dirY` are the direction of a swipe, for example 1 and 0 for
+    // right.
     using TouchCallback = std::function<void(BaseBall& ball, bool swiped, int dirX, int dirY)>;
 
     BaseBall();
@@ -104,8 +102,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 + extraValueTotal() pieces. extraValue() is temporary: when the player's next move has made a
-    // match, all pieces that do not belong to this match lose their extraValue().
+    // A collected piece counts as 1 + extraValueTotal() pieces. The player's next match resets the extraValue() of all other
+    // pieces.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }

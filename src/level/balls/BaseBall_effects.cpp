@@ -27,8 +27,7 @@ constexpr double shadowScale = 0.5, shadowInside = 0.8;
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
-// Before a piece repeats its shake, it waits for a random time of up to this many milliseconds. So the pieces of a hint do not
-// all shake at the same time.
+// Longest random delay of a repeated shake, in milliseconds. Otherwise, all pieces of a hint would shake at the same time.
 constexpr int longestShakeDelay = 300;
 
 constexpr double growSeconds = 0.3, grown = 1.2;
@@ -170,9 +169,9 @@ void BaseBall::animateExtraValueGrow() {
 }
 
 // -- Flash
-// A flash appears when a piece is collected in a match of four or eaten by a snail. The flash is not a child of the piece, so it
-// stays visible after the piece was disposed.
 
+// Shows a flash, for example when a snail eats the piece. The flash is not a child of the piece, because it must outlive the
+// piece.
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;
     const rt::Point centre = convert({half, half}, *parent());

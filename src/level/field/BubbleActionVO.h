@@ -40,8 +40,7 @@ struct BubbleActionVO {
     bool falldown = false;  // true if the piece is an ingredient that leaves the field
     double speedFactor = 1; // speed of a MOVE or ADD: 2 is twice as fast as normal
     BubbleActionReason reason = BubbleActionReason::NONE;
-    // Only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit. A COLLECT caused by a match always
-    // hits the neighbouring cells.
+    // Only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit.
     bool breakCell = false;
     int comboType = -1; // shape of the match that causes the action, see BubbleCombinationPattern; -1: no match
 };

@@ -43,11 +43,10 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns what happens to a piece that is hit by a special piece, flask or box of the given kind. Returns null if the kind is the
-// super pumpkin: SuperPumpkinAnimation applies its effect, which is a higher value of the pieces.
+// Returns what happens to a piece that is hit by a special piece, flask or box of this kind.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
-    case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
+    case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
     case BaseBall::SUPERBOMB_PEPPER: return toSubtype(rt::rules().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
     case BallType::FLASK_RED:
         return rt::rules().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);

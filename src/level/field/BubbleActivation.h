@@ -9,18 +9,16 @@
 namespace hollyfen {
 
 // The action for each cell in one step of a turn, by [row][column]. A cell that has an action is "claimed": other matches and
-// special pieces skip this cell in the same step. Only flasks and boxes still affect a claimed cell.
+// special pieces skip this cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
 const BubbleActionPtr& claimed(); // an action that only marks a cell as claimed; the action is never played
 
-// A super watermelon is not collected immediately: it turns into a timer bomb, which explodes in the next step. If the cell
-// contains a super watermelon, this function returns the action that creates the timer bomb. For any other piece, it returns
-// `action`.
+// Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Activates the special piece, flask or box at `position`, and all others that are hit in a chain reaction. Returns the actions
-// for the affected cells. `chainLevel` is 1 for the first piece, 2 for the pieces that it activates, and so on.
+// Activates the special piece, flask or box at `position`, and its chain reaction. Returns the actions for the affected cells.
+// `chainLevel`: depth in the chain reaction, from 1.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

@@ -252,8 +252,8 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // Do not store this flag in State. An action that ends immediately may start the next pack inside this loop, and each new
-    // pack resets the flags in State.
+    // Do not store this flag in State, because an action can start the next pack inside this loop. Each new pack resets the flags
+    // in State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -264,8 +264,7 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // Normally, the next pack starts when the last action of this pack reports its end. If no action will send such a report,
-    // start the next pack now.
+    // If no action of this pack will report its end, start the next pack now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

@@ -9,8 +9,7 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
-// Returns the subtype of the piece that the match creates: the next stage of a worm, or a special vegetable. Returns -1 if the
-// match creates no piece.
+// Returns the subtype of the special vegetable or worm that the match creates; -1: none.
 int getGeneratedItemType(const Pattern& pattern, int type) {
     if (type == BallSubtype::WORM_TRANFORM_1) return BallSubtype::WORM_TRANFORM_2;
     if (type == BallSubtype::WORM_TRANFORM_2) return BallSubtype::WORM_TRANFORM_3;
@@ -25,8 +24,7 @@ int getGeneratedItemType(const Pattern& pattern, int type) {
 
 } // namespace
 
-// Each line ends with a drawing of its pattern: # and T are matching pieces, a dot is any other piece, and " / " separates two
-// rows. T marks the place where a special piece can appear.
+// The drawings show the patterns: # and T are matching pieces, and " / " starts the next row. A special piece can appear at T.
 const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinationAlt::PATTERNS{{
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {1, 0}, {2, 0}}}, 3, 1, {1, 0}},                 // #T#
     {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {0, 1}, {0, 2}}}, 1, 3, {0, 1}},                 // # / T / #

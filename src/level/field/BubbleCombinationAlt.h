@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// The 14 patterns that count as a match, and the search for a pattern at a given cell. The index of a pattern is its priority: if
-// two matches overlap, only the match with the higher priority counts.
+// The 14 patterns that count as a match. The index of a pattern is its priority: if two matches overlap, only the match with the
+// higher priority counts.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // The patterns with the priorities 1 and 0 are the two lines of three. Every other pattern contains a line of three. So it is
-    // enough to search for these two patterns to find out whether there is any match.
+    // To find out whether there is any match, search only for the patterns 1 and 0. They are the lines of three, which every
+    // other pattern contains.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// A shape that counts as a match. The order of `cells` is the order in which the pieces are collected. The score of the match
-// appears at the middle entry of `cells`.
+// A shape that counts as a match. The pieces are collected in the order of `cells`. The score appears at the middle entry.
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {

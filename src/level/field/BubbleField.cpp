@@ -49,8 +49,7 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// Called when the player gets extra moves or time. If the level had already ended, it now continues. After this function,
-// BubbleMain handles the same event and unlocks the field.
+// If the level had already ended, it now continues. BubbleMain then handles the same event and unlocks the field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

@@ -22,13 +22,12 @@ class CellGround;
 class ManualBooster;
 class StorageBall;
 
-// The playing field of one level: 8 by 8 cells, their pieces and the logic of a turn. The field is also the display layer that
-// contains the pieces. Each level creates a new field. When a field leaves the stage, it is disposed, and its timers, tweens and
-// effects end.
+// The playing field of one level: 8 by 8 cells, their pieces and the logic of a turn. The members are grouped by source file.
 //
-// The members are grouped by the source file that defines them. Some functions return cells in "row order": row by row from the
-// top, each row from left to right. Others use "column order": column by column from the left, each column from top to bottom. Do
-// not change the order that a function uses: random choices depend on it, and the same seed would lead to a different game.
+// Some functions return cells in one of these orders:
+// - row order: row by row from the top, each row from left to right
+// - column order: column by column from the left, each column from top to bottom
+// Do not change the order that a function uses. Otherwise, the same random seed would lead to a different game.
 class BubbleField : public rt::Sprite {
 public:
     static constexpr int FIELD_SIZE = FieldMeasures::FIELD_SIZE;
@@ -61,11 +60,10 @@ public:
     Phase phase() const { return phase_; }
     void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
-    // Returns true while an item flies to a counter, or while the field waits for an object. The field waits from the call of
-    // waitFor(object) until done(object) is called or the object is destroyed. During this time, the level is neither won nor
-    // lost, and the boss does not act.
+    // Returns true while an item flies to a counter, or while the field waits for an object. During this time, the level does not
+    // end, and the boss does not act.
     bool isAnythingUnderWay() const;
-    void waitFor(const rt::Owner& work);
+    void waitFor(const rt::Owner& work); // waits until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: pieces at the start of the level, new pieces, extra value of pieces
@@ -138,8 +136,8 @@ public:
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
     BubbleCell& cellAt(int column, int row) const { return *fieldCells_[std::size_t(row)][std::size_t(column)]; }
     const BallPtr& getBallByPosition(int column, int row) const { return cellAt(column, row).ball(); }
-    // Returns the cell at this point of the stage; null: the point is outside the field. Also changes `stagePoint`: after the
-    // call, it contains the same point in field coordinates.
+    // Returns the cell at this point of the stage; null: the point is outside the field. Also converts `stagePoint` to field
+    // coordinates.
     BubbleCell* getCellByCoords(rt::Point& stagePoint) const;
     bool hasAnyBallOfType(int type = -1, int subtype = -1) const;
     Cells getCellsWithBallsOfType(int type = -1, int subtype = -1) const; // column order
@@ -157,8 +155,8 @@ public:
     Cells getBoxTargetCandidates(int box) const;
     Cells getAdjacentCells(const Cells& cells) const;
     static Cells getCellsSnowFree(const Cells& cells);
-    // Returns all cells between `position` and the edge of the field, the nearest cell first. `degrees` is a multiple of 45: 0 is
-    // up, 45 is up and right, 90 is right.
+    // Returns all cells between `position` and the edge of the field, the nearest cell first. `degrees`: 0 is up, 45 is up and
+    // right, 90 is right.
     Cells getCellsInDirection(BubblePosition position, int degrees) const;
     Cells getCellsVulnerableToBossShot() const; // column order
     Cells getBossTargetCandidateCells() const;
@@ -245,8 +243,8 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Looks for a new order of the pieces that allows a move. Returns the pieces in this order, or an empty list if there is
-    // none. If `keep` is true, the cells keep the new order. Otherwise, all pieces return to their old cells.
+    // Returns the pieces in a new order that allows a move; empty: there is none. If `keep` is false, the pieces return to their
+    // old cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

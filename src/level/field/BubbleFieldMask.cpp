@@ -121,14 +121,14 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
 }
 
-// Returns the wooden frame around all open cells. Each layer of the frame consists of copies of one picture, which is a little
-// larger than a cell. One copy lies under every open cell, and the edges that stick out form the frame. Between two open cells,
-// both copies are cut off at the border, because two overlapping soft edges would be visible as a line.
+// Returns the wooden frame around all open cells. A picture that is larger than a cell lies under each open cell. The edges that
+// stick out form the frame.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
         const rt::Rect& frame = layer->frame();
         const double overhang = (frame.width - cell / bedScale) / 2;
+        // Cut the picture off beside an open cell, because two overlapping soft edges would be visible as a line.
         const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {

@@ -5,9 +5,7 @@
 
 namespace hollyfen {
 
-// The background of a level: the blurred picture of the level's location, and the frame that is shown during the bonus round
-// (MegaHarvest). This class also creates the tiles behind the cells, but the tiles are a child of BubbleMain. The background is
-// disposed when the level ends.
+// The background of a level: the blurred picture of the location, and the frame of the bonus round (MegaHarvest).
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}

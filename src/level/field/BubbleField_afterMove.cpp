@@ -13,8 +13,8 @@
 #include "level/mechanics/SpiderManager.h"
 #include "tutorial/HelperHF.h"
 
-// What happens between two moves: each mechanic of the level, such as the spiders or the snails, acts once in a fixed order. When
-// a mechanic has finished, it sends an event that starts the next mechanic. Mechanics that the level does not have are skipped.
+// Between two moves, the spiders, the snails and the other mechanics of the level act in a fixed order. Each mechanic sends an
+// event that starts the next mechanic.
 namespace hollyfen {
 
 namespace {
@@ -122,8 +122,7 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// The bonus round (MegaHarvest) has two modes. In the mode MODE_ADD_EXTRABONUSES, it acts in this step. In the mode
-// MODE_ADD_BOMBS, it acts after the last step, when BubbleMain::checkEndGame() is called.
+// In the mode MODE_ADD_BOMBS, the bonus round (MegaHarvest) acts later, in BubbleMain::checkEndGame().
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
@@ -172,8 +171,7 @@ bool BubbleField::explodeBombsOnField(int count) {
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
     if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
-    // If the time has just run out, the field may still be unlocked. Lock the field, so that the player cannot swap pieces before
-    // the special pieces explode.
+    // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
     rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });

@@ -36,8 +36,7 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Returns true if the cell contains the field's last frog or spider, and the level's targets need more swamp or webs than the
-// field has now. The player must not remove this frog or spider, because it creates the missing swamp or webs.
+// Returns true if the cell contains the last frog or spider, and the level's targets need more swamp or webs than the field has.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;

@@ -25,8 +25,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-// At the start of the level, a new piece that would complete a line is replaced at most this many times. After that, the line is
-// accepted, because in some cells every vegetable completes a line.
+// At the start of the level, a piece that would complete a line is replaced at most this many times. In some cells, every
+// vegetable completes a line.
 constexpr int redraws = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
@@ -248,8 +248,7 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Plays the queued sounds once per frame. At the start of the level, the field moves down into the screen. The sounds stay in the
-// queue until the field is visible.
+// Plays the queued sounds, but not before the field is visible. At the start of the level, it moves into the screen from above.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }

@@ -23,8 +23,7 @@ namespace {
 
 constexpr int secondSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
 
-// A dangerous piece (a cherry bomb or a bug) and the cell where it was found. The piece may leave this cell while the other
-// dangerous pieces act.
+// A cherry bomb or a bug, and the cell where it was found. The piece may leave this cell while other pieces act.
 template <class Piece>
 struct Hazard {
     const BubbleCell* cell;
@@ -46,9 +45,9 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 } // namespace
 
 // -- Swamp
-// After a move that has not removed any swamp, the swamp spreads to up to two cells: first to a cell beside a frog (a swamp
-// generator), then to a cell beside a swamp that existed before this move.
 
+// Lets the swamp grow after a move that has not removed any swamp: first beside a frog (a swamp generator), then beside older
+// swamp.
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
         return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
@@ -74,8 +73,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
-    // Make sure that the piece in this cell is in the normal layer of pieces, behind the swamp. If the piece has just become a
-    // chrysalis, it is still in the top layer.
+    // If the piece has just become a chrysalis, it is still in the top layer. Move it behind the swamp.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);

@@ -52,8 +52,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
-    // On a timed level, any touch of a piece starts the countdown, even if the field then ignores the touch. During the tutorial,
-    // touches do not start the countdown.
+    // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !takesPresses()) return;
     if (HelperHF::onScreen) {
@@ -164,8 +163,7 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// If `on` is true, highlights the cauldrons whose last jug is full and dims all pieces except cauldrons, because the player can
-// only press cauldrons now. If `on` is false, all pieces look normal again.
+// If `on` is true, highlights the cauldrons whose last jug is full, and dims all pieces except cauldrons.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
@@ -173,8 +171,7 @@ void BubbleField::pointAtLastPotions(bool on) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-// Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it. A timed level is also paused if
-// the program is in the background, and ends if the time has run out.
+// Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it.
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;

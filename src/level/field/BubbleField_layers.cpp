@@ -11,8 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 
-// The display layers and the pictures of the cells. Each picture of a cell has a name that starts with nameOf(cell). The field
-// uses the name to find the picture later.
+// The display layers and the pictures of the cells. The field finds a picture by its name, which starts with nameOf(cell).
 namespace hollyfen {
 
 namespace {

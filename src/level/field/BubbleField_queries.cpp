@@ -26,8 +26,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// Sorts the cells into two groups: cells whose vegetable is one of the level's targets, and all other cells. If `targetsFirst` is
-// true, the targets come first. The order inside each group is random.
+// Returns the cells in random order, in two groups. If `targetsFirst` is true, the group whose vegetables are targets of the
+// level comes first.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {

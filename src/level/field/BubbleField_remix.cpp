@@ -12,8 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() shuffles the pieces until a move is possible and the field contains no match. It gives up after `tries` attempts,
-// or earlier if `triesWithoutMove` attempts have failed only because no move was possible.
+// tryToRemix() gives up after `tries` attempts, or when `triesWithoutMove` attempts have failed only because no move was
+// possible.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

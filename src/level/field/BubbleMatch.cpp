@@ -43,9 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns a combination of all pieces in `triggerBalls` if they must be collected even without a match. This is the case if
-// `strong` is true, or if `triggerBalls` contains a single piece. Otherwise, `triggerBalls` are the two pieces of a swap, and the
-// function returns nullopt.
+// Returns a combination of all pieces in `triggerBalls` if they must be collected even without a match. For the two pieces of a
+// swap, returns nullopt.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -88,8 +87,8 @@ bool anyMatch(const CellGrid& cells) {
     });
 }
 
-// Returns the matches on the field. If two matches overlap, only the match with the higher priority is returned, see
-// BubbleCombinationAlt. If both have the same priority, only the match that is found first is returned.
+// Returns the matches on the field. If two matches overlap, returns only the match with the higher priority, see
+// BubbleCombinationAlt.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, size>, size> matched{};
@@ -153,8 +152,7 @@ public:
         }
     }
 
-    // Passes all actions to BubbleAnimator: first a pack with the TRANSFORM actions, then a pack with all other actions. Returns
-    // false if the second pack would be empty.
+    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are no other actions.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
@@ -179,8 +177,8 @@ public:
     }
 
 private:
-    // Returns the cell where the match creates a special piece, or nullopt if the match creates no special piece. If the player
-    // has moved a piece of the match, that piece becomes special. Otherwise, the pattern determines the cell.
+    // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
+    // piece that the player has moved.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
@@ -254,6 +252,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     int steps = 1;
     for (std::size_t i = 0; i < combinations.size(); ++i) {
         BubbleLog::write("match {}", combinations[i].toString());
+        // If one swap makes several matches, each match counts as a step.
         if (i > 0 && !triggerBalls.empty()) ++steps;
         if (!step.take(combinations[i])) --steps;
     }

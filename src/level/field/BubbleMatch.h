@@ -14,17 +14,18 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    // Number of the current cascade step. It is 1 when the player can move, and increases each time falling pieces match again.
-    // If one swap makes several matches, each match counts as a step. The praise words depend on this number.
+    // Number of the current cascade step: 1 when the player can move, and higher each time falling pieces match again. The praise
+    // words depend on this number.
     static int& cascadeStep();
 
-    // Returns true if there is a match. If `collectMode` is true, also collects the matching pieces. `triggerBalls` are the two
-    // pieces that the player has swapped, or the pieces that a booster removes. If `strongTrigger` is true, `triggerBalls` are
-    // collected even if they do not match.
+    // Returns true if there is a match.
+    // `collectMode`: true if the matching pieces are also collected.
+    // `triggerBalls`: the two pieces of a swap, or the pieces that a booster removes.
+    // `strongTrigger`: true if `triggerBalls` are collected even if they do not match.
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
-    // Returns the cells that are affected when a piece of this kind is activated at `position`. The result does not contain
-    // `position`. `kind` is the subtype of a special piece, the type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
+    // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.
+    // `kind`: subtype of a special piece, type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
     static std::vector<BubblePosition> getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position);
     static void startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area);
 };

@@ -60,8 +60,7 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
-// Returns all other cells in the row or column of `position`. The cells to the left or above come first, then the cells to the
-// right or below; in both groups, the cell next to `position` is the first.
+// Returns all other cells in the row or column of `position`. In both directions, the nearest cell is the first.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;

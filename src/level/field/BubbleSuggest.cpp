@@ -122,11 +122,10 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// Tries all swaps in random order until a swap would create a line of three. Returns the cells where the three pieces are before
-// the swap. To try a swap, the function only exchanges two pointers in a copy of the grid. The pieces stay in their cells.
+// Tries all swaps in random order until a swap would create a line of three. Returns the present cells of these three pieces.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
-    CellGrid cells = field_.cloneFieldCells();
+    CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves
     for (const int row : rows) {
         for (const int column : columns) {
             for (const SwapDirection& direction : directions) {

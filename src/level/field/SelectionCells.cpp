@@ -11,8 +11,7 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    // Snow is drawn in two parts, one behind and one in front of the pieces. This layer lies between the back part of the snow
-    // and the pieces.
+    // This layer lies between the pieces and the part of the snow behind them.
     std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;

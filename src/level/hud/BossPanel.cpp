@@ -26,8 +26,8 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
-// Delay between the end of the "damage" animation and the return of the normal picture. Without this delay, the normal picture
-// would flicker if the boss is hit several times in a row.
+// Delay between the end of the "damage" animation and the normal picture. Otherwise, the normal picture would flicker between two
+// hits.
 constexpr double restSeconds = 0.1;
 constexpr double footY = 40;          // y of the boss's feet on the stand
 constexpr int heldFrames = 11;        // number of frames for which the boss holds his arm still after he has swung it
@@ -124,8 +124,7 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
 }
 
-// Plays the animation in which the boss swings his arm to shoot. Each call shows the next picture of the animation. After the
-// last picture, the boss holds his arm still for a moment, and then the animation runs backwards.
+// Shows the next picture of the boss's swinging arm. After the last picture, the arm rests. Then the animation runs backwards.
 void BossPanel::stepShoot() {
     const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
     const int step = ++shootStep_;

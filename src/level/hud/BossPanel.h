@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the boss on his stand beside the field. His health is 100 minus the score of the level. The less health he has, the worse
-// he looks.
+// Shows the boss on his stand beside the field. His health is 100 minus the score of the level.
 class BossPanel : public rt::Owner {
 public:
     static constexpr int BOSS_HP_100 = 100, BOSS_HP_75 = 75, BOSS_HP_50 = 50, BOSS_HP_25 = 25;

@@ -9,8 +9,9 @@ namespace hollyfen {
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
-    // `duration`: seconds; 0 means one second. `rise`: the distance by which the word rises, in pixels; 0 means the height of the
-    // word. `autoDelete`: true if the word disappears at the end.
+    // `duration`: seconds; 0: one second.
+    // `rise`: pixels by which the word rises; 0: the height of the word.
+    // `autoDelete`: true if the word disappears at the end.
     void animate(double duration = 0, int rise = 0, bool autoDelete = true);
     double animating() const { return animating_; }
     void setAnimating(double share); // progress of the animation, from 0 to 1

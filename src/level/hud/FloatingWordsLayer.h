@@ -6,9 +6,7 @@
 
 namespace hollyfen {
 
-// Shows short words and numbers in front of the field of a running level, and plays the sounds for several matches in a row. At
-// first, this layer is a child of the level. Before the layer shows its first word or number, it moves in front of everything
-// else on the screen. The layer is disposed when the level ends.
+// Shows short words and numbers in front of the field, and plays the sounds for matches.
 class FloatingWordsLayer : public rt::Sprite {
 public:
     static inline rt::Weak<FloatingWordsLayer> instance; // the layer of the running level

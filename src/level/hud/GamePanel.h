@@ -26,9 +26,8 @@ class Game;
 class SocApiUser;
 class VegetablesPanel;
 
-// Shows everything around the field of a running level: the moves or the time left, the score, the targets, the boosters and the
-// settings button. Also lets the player buy boosters, choose a cell for a booster and use the booster. Only one GamePanel exists
-// at a time.
+// Shows everything around the field of a level, for example the moves, the score and the boosters. Also lets the player buy and
+// use boosters.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
@@ -42,8 +41,7 @@ public:
     ~GamePanel() override;
     void destruct() override;
 
-    // The score is shown as juice in a jar beside the field. Returns how full the jar is at this score, from 0 to 1. `targets`
-    // contains the scores at which the player gets the first, second and third star.
+    // Returns how full the score's jar is, from 0 to 1. `targets`: the scores for the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part
@@ -74,8 +72,8 @@ public:
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    // Deselects the selected booster without using it. Does nothing while the tutorial is visible. If `clearLevelMark` is true,
-    // also resets `Booster::isLevelBooster`, which marks a booster that the player is buying during the level.
+    // Deselects the selected booster without using it, but not during the tutorial. If `clearLevelMark` is true, also resets
+    // `Booster::isLevelBooster`.
     void deactivateManualBooster(bool clearLevelMark = false);
     void selectBoosterTarget(rt::Point stagePoint);
     void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell

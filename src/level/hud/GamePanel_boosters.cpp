@@ -31,8 +31,7 @@
 
 #include <algorithm>
 
-// The booster buttons beside the field. The player taps a button and then chooses a cell for the booster. After that, BubbleField
-// applies the effect of the booster.
+// The booster buttons beside the field. BubbleField applies the effects of the boosters.
 namespace hollyfen {
 
 namespace {
@@ -40,8 +39,7 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-// After a tap on a booster's button, the player can choose a cell only after this number of milliseconds. Without this delay, the
-// same tap could also choose a cell.
+// Milliseconds after a tap on a booster until the player can choose a cell. Otherwise, the same tap could also choose a cell.
 constexpr int aimingDelay = 50;
 constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
@@ -78,8 +76,8 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Returns true if the present tap is the second tap of a double click. This tap must be ignored, because the first tap has moved
-// the buttons, so the second tap hits the wrong button.
+// Returns true for the second tap of a double click. The first tap has moved the buttons, so the second tap would hit the wrong
+// button.
 bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
@@ -112,9 +110,9 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!tryUseInstantBooster(*booster)) armBooster(booster);
 }
 
-// Called if the player taps a booster's button before the server has confirmed the use of the previous booster. Shows a spinner
-// until the server has confirmed this, and then handles the tap. The spinner must be hidden even if this panel no longer exists.
+// Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
+    // Use rt::forever(), because the spinner must be hidden even if this panel no longer exists.
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
                                            if (panel) panel->proceedTouch(booster);

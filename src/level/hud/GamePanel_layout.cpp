@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel on landscape and portrait screens. The panel is designed for a screen of 975 by 650 units. If
-// the screen is longer (`fitScale` above 1), the parts are farther apart.
+// Arranges the parts of the panel, which is designed for a screen of 975 by 650 units. On a longer screen (`fitScale` above 1),
+// the parts are farther apart.
 namespace hollyfen {
 
 namespace {
@@ -73,8 +73,8 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// If the screen is nearly square, the whole panel is scaled down. The positions are divided by this scale, so that the boosters
-// still lie at the edge of the screen.
+// On a nearly square screen, the whole panel is scaled down. The positions are divided by this scale to keep the boosters at the
+// edge.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();
@@ -94,8 +94,7 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// If the player has selected a booster, the other boosters are hidden, and the selected booster lies between the buttons
-// "decline" and "accept". On a landscape screen, the space below these buttons must stay free for the settings panel.
+// If a booster is selected, only its button is visible, between the buttons "decline" and "accept".
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
     const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);

@@ -22,8 +22,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Shows how many moves or seconds are left, and the score. The score fills a jar with juice, and the player's picture climbs
-// beside the jar. Friends' pictures mark the scores that the friends have reached in this level.
+// Shows the remaining moves or seconds, and the score as juice in a jar. Pictures beside the jar mark the scores of the player
+// and the friends.
 namespace hollyfen {
 
 namespace {
@@ -32,8 +32,7 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The player's picture climbs while the score rises. `climbStart`: y of the picture when the score is 0. `climbHeight`: how far
-// the picture climbs until the score's jar is full. `highest`: the smallest y that the picture can reach.
+// Positions of the player's picture, which climbs with the score: y at score 0, distance until the jar is full, and smallest y.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
@@ -45,8 +44,7 @@ protected:
     std::string parseUIClass() const override { return "ProgressAva"; }
 };
 
-// Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1. Returns 1 if `from` and `to` are
-// equal.
+// Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1.
 double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
@@ -173,8 +171,7 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Displays the score if it has changed since the last frame. The number on the screen then pulses, even if the rounded percentage
-// is the same as before.
+// Displays the score if it has changed since the last frame. The number pulses even if its text stays the same.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);

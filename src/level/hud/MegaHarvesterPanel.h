@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Announces the bonus round (MegaHarvest) at the end of a won level. The panel slides in from the bottom of the screen, stays for
-// a moment and slides out again. Then the bonus round starts. If the player leaves the level, the panel closes.
+// Announces the bonus round (MegaHarvest) at the end of a won level. The bonus round starts when the panel has disappeared.
 class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;

@@ -81,8 +81,8 @@ void BugBall::beginAction() {
     tracker_->startActionBug(ref());
 }
 
-// Reports the end of the bug's action after `delay` milliseconds. The timer for this delay belongs to the BugBallActionManager,
-// because the bug is disposed before the timer ends.
+// Reports the end of the bug's action after `delay` milliseconds. The timer belongs to the BugBallActionManager, because the bug
+// is disposed earlier.
 void BugBall::endAction(int delay) {
     BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });

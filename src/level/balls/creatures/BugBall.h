@@ -9,9 +9,8 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable on which a bug sits. After every move, the bug climbs one cell. One move after the bug has reached the top of its
-// column, the bug attacks: it flies to the counter of the remaining moves or time and sets the counter to 0. BugBallActionManager
-// is notified at the start and at the end of each climb and attack, even if the bug is disposed in between.
+// A vegetable with a bug, which climbs one cell after every move. One move after it has reached the top, it takes all remaining
+// moves or time.
 class BugBall : public BaseBall {
 public:
     // Animation states for BallImage::updateIdleImage().
@@ -23,8 +22,8 @@ public:
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
     void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration of the flight, so the
-    // bug flies half as fast with 2 as with 1.
+    // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration: with 2, the bug
+    // flies half as fast.
     void startFlyAttack(double speedFactor = 1.7);
     void createVisualEffectSpawn();
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A piece that is first a worm, then a chrysalis, then a butterfly. Each match turns it into the next stage. The butterfly flies
-// away as soon as it appears.
+// A worm, which a match turns into a chrysalis. The next match turns the chrysalis into a butterfly, which flies away
+// immediately.
 class ButterflyBall : public BaseBall {
 public:
     void doTransform(int type, int subtype, bool report = true) override;

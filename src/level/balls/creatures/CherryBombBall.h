@@ -7,12 +7,10 @@ namespace hollyfen {
 class CherryBombFire;
 class CherryBombTimer;
 
-// A vegetable with a countdown. After each move, the field reduces the countdown by 1. When the countdown reaches 0, the player
-// loses the level, unless the level's targets are met.
+// A vegetable with a countdown, which decreases after each move. At 0, the player loses the level, unless its targets are met.
 class CherryBombBall : public BaseBall {
 public:
-    // Number of cherry bombs that the field has created, minus the bombs that were collected, transformed or eaten by the sand
-    // worm. Bombs that are only shown in an animation are not counted.
+    // Number of cherry bombs that the field has created, without those that were collected, transformed or eaten.
     static int& createdCount();
 
     CherryBombBall() { setSubType(CHERRY_BOMB); }

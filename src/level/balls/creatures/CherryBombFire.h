@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The flickering flame of a cherry bomb's fuse. The sprite's position is the centre of the flame. The flame can also be used
-// outside a level. After the flame was removed from the stage, it cannot be shown again.
+// The flickering flame of a cherry bomb's fuse. The sprite's position is the centre of the flame. A removed flame cannot be shown
+// again.
 class CherryBombFire : public rt::Sprite {
 protected:
     void created() override;

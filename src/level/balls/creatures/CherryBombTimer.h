@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// The badge that shows a cherry bomb's countdown. The sprite's position is the centre of the badge. The badge has no text until
-// setValue() is called with a number other than 0.
+// The badge that shows a cherry bomb's countdown. The sprite's position is the centre of the badge.
 class CherryBombTimer : public rt::Sprite {
 public:
     int value() const { return value_; }

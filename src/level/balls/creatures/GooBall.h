@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The goo that a snail leaves behind. Goo cannot be moved. It is removed by a match in a neighbouring cell or by the power of a
-// special piece.
+// The goo that a snail leaves behind. A match in a neighbouring cell or a special piece removes the goo.
 class GooBall : public BaseBall {
 public:
     bool isMovable() const override { return false; }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The hole through which the sand worm went back into the ground. The hole shrinks after every move until it closes. A closed
-// hole fades out and disposes itself, but the caller of upgrade() must remove the hole from its cell.
+// The hole that the sand worm leaves behind. The hole shrinks after every move until it closes. The caller of upgrade() must then
+// remove it from its cell.
 class SandWormHoleBall : public BaseBall {
 public:
     static constexpr int LIFE_TIME = 3; // number of moves that the hole survives; the next move closes it

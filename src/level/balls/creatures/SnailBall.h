@@ -7,13 +7,13 @@ namespace hollyfen {
 class BubbleCell;
 class StorageSticker;
 
-// A snail does not fall and cannot be swapped. SnailManager lets the snails crawl after each move of the player. Matches in
-// neighbouring cells and the powers of special pieces take hit points from a snail.
+// A snail crawls after each move of the player, see SnailManager. Matches in neighbouring cells and special pieces take hit
+// points from the snail.
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;
-    // Called once, half a second after the snail began to crawl, even if the snail has been disposed in this time. The snail is
-    // already visible at its new cell, but the callback must reset the snail's pivot and store the snail in the cell.
+    // Called once when the snail has arrived, even if the snail was disposed on the way. The callback must reset the snail's
+    // pivot and store the snail in the cell.
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);

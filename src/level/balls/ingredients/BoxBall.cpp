@@ -33,8 +33,7 @@ void BoxBall::update() {
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
 
-// Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade, because the dust has the colour of
-// the ground.
+// Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
     const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);

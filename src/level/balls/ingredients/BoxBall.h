@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class BoxBallIcon;
 
-// A box gets one crack for each matched piece in a neighbouring cell. The third crack opens the box. A hit by a special piece or
-// by the pick booster opens the box immediately. `currentState` is 1 plus the number of cracks.
+// A box gets one crack for each matched piece in a neighbouring cell. The third crack, a special piece or the pick booster opens
+// the box.
 class BoxBall : public IngredientBall {
 public:
     static constexpr int OPEN_STATE = 4;

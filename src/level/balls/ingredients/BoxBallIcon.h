@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The icon on a box that shows what the box contains: a vegetable or a question mark. When the box cracks, its label tilts, and
-// the icon moves and rotates together with the label.
+// The icon on a box that shows what the box contains: a vegetable or a question mark. The icon tilts when the box cracks.
 class BoxBallIcon : public rt::Sprite {
 public:
     explicit BoxBallIcon(int boxType) : boxType_(boxType) {}

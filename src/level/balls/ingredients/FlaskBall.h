@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A flask breaks when it is hit by a special piece or by the pick booster. The type of the flask then changes to shiversType(),
-// and the shards are collected as a piece of this type.
+// A flask breaks when it is hit by a special piece or by the pick booster. Its shards are collected as a piece of the type
+// shiversType().
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }

@@ -4,9 +4,8 @@
 
 namespace hollyfen {
 
-// Base class of pepperboxes, flasks and boxes. An ingredient cannot be matched. It leaves the field at the exit cells of the
-// level, or at the lowest cell of each column if the level has no exit cells. However often collect() and finishFalling()
-// are called, the ingredient is counted only once.
+// Base class of pepperboxes, flasks and boxes. Ingredients cannot be matched. They leave the field at the level's exit cells, or
+// at the lowest cells if there are no exits.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }

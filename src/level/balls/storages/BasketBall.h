@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A basket that asks for one to three kinds of vegetables. Collected vegetables drop into the basket. Falling stars in the colour
-// of a vegetable show that this kind is still missing.
+// A basket that collects one to three kinds of vegetables. Falling stars show the colours of the vegetables that are still
+// missing.
 class BasketBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;

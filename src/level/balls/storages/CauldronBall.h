@@ -10,8 +10,8 @@ class ShakyItemAnimation;
 class SkelCauldron;
 class SkelCauldronJug;
 
-// A cauldron brews a potion from two kinds of vegetables and fills it into a jug. The player pours the potion onto a piece, which
-// turns the piece into a special piece. This costs no move. After its last potion, the cauldron is collected.
+// A cauldron brews potions from two kinds of vegetables. The player pours a potion onto a piece, which becomes a special piece.
+// This costs no move.
 class CauldronBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;
@@ -21,8 +21,8 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    // Returns true if the field has a piece onto which a potion can be poured. If there is no such piece, do not call
-    // beginUsePhase(), because the player cannot put the jug back.
+    // Returns true if the potion can be poured onto a piece. Otherwise, do not call beginUsePhase(), because the player cannot
+    // put the jug back.
     bool hasCellToPourOn() const;
     // Gives the jug to the player, who then has to pour the potion. The field must already be locked.
     void beginUsePhase();

@@ -14,8 +14,8 @@ public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured, `onHidden` when the
-    // jug has disappeared. `onHidden` may dispose this object. After this object was disposed, neither callback is called.
+    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured. `onHidden` is called
+    // when the jug has disappeared.
     void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
     std::shared_ptr<SkelCauldronJug> extractJug();
 

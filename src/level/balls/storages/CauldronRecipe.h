@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The potions that a cauldron can brew from two vegetables. The key of a potion consists of the types of both vegetables, with
-// the lower type first: "2+4" is brewed from the types 2 and 4.
+// The potions that a cauldron can brew. The key of a potion consists of the types of its two vegetables, for example "2+4". The
+// lower type comes first.
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";

@@ -38,8 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // After the leap, the basket must return to its old index among the field's children. Otherwise, the basket would hide snow
-    // or swamp that appears later in its cell.
+    // After the leap, the basket must return to this index. Otherwise, it would hide snow or swamp that appears later in its
+    // cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A basket that covers only one cell and asks for one kind of vegetable. If the power of a special piece hits the basket before
-// it is full, the basket tips over and loses its vegetables.
+// A basket that covers one cell and collects one kind of vegetable. If a special piece hits the basket before it is full, it
+// loses its vegetables.
 class MiniBasketBall : public BasketBall {
 public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds

@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// A pizza with eight sectors. Each sector accepts pieces only from the neighbouring cell that the sector faces. The pizza turns
-// by one sector after every move. When all sectors have their topping, the pizza is fried and collected.
+// A pizza with eight sectors, which turns by one sector after every move. Each sector accepts pieces only from the neighbouring
+// cell that it faces.
 class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector. Each sector accepts pieces from its new neighbouring cell immediately, even before
-    // the animation has ended. Does nothing if any cell of the pizza is frozen.
+    // Turns the pizza clockwise by one sector, unless a cell of the pizza is frozen. The sectors face their new cells before the
+    // animation has ended.
     void rotate();
     BubbleActionsPack collectStorage() override;
 

@@ -8,8 +8,8 @@ namespace hollyfen {
 
 // Numbers the eight neighbouring cells of a pizza. A pizza covers two by two cells.
 struct PizzaPattern {
-    // Returns the number of a cell that touches a side of the pizza. The cells are numbered clockwise from 0 to 7; cell 0 is to
-    // the left of the pizza's top left cell. Returns -1 for any other cell. `pizza` is the position of the pizza's top left cell.
+    // Returns the number of a cell beside the pizza, clockwise from 0 to 7; -1: any other cell. `pizza`: position of the pizza's
+    // top left cell.
     static int getNumberSector(BubblePosition pizza, BubblePosition cell) {
         constexpr int neighbours[][2] = {{-1, 0}, {0, -1}, {1, -1}, {2, 0}, {2, 1}, {1, 2}, {0, 2}, {-1, 1}};
         const int right = cell.x - pizza.x, down = cell.y - pizza.y;

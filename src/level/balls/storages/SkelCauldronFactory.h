@@ -9,8 +9,7 @@ class SkelCauldron;
 class SkelCauldronJug;
 class SkelCauldronJugGlow;
 
-// Creates the animated clips of a cauldron, of its jug and of the jug's glow. The factory is created for the first cauldron of a
-// level and destroyed at the end of the level.
+// Creates the animated clips of a cauldron, of its jug and of the jug's glow.
 class SkelCauldronFactory : public SkelFactory, public LevelPart {
 public:
     static constexpr const char* SKELETON = "CauldronSkeletonJSON";

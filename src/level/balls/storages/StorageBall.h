@@ -8,9 +8,8 @@ namespace hollyfen {
 
 class StorageSticker;
 
-// Base class of baskets, cauldrons and pizzas. A storage collects the pieces that are cleared in neighbouring cells. A full
-// basket or pizza leaves the field; a cauldron leaves the field after its last potion. If a storage covers several cells, its
-// position is the top left cell.
+// Base class of baskets, cauldrons and pizzas, which collect the pieces that are cleared in neighbouring cells. The position of a
+// storage is its top left cell.
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
@@ -42,14 +41,13 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
-    // Returns the index of the entry in items() for which a collected piece counts. `from` is the cell where the piece was
-    // cleared. Returns nullopt if the storage does not ask for such a piece.
+    // Returns the index of the entry in items() for which the piece counts; nullopt: the storage does not want the piece. `from`:
+    // the cell where the piece was cleared.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // Looks up a place in a layout table. `item` is an index in items(). The first row of the table is for storages that ask for
-    // one kind of piece, the second row for two kinds, the third row for three kinds.
+    // Looks up the place of items()[item]. The rows of the table are for storages that ask for one, two or three kinds of pieces.
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];

@@ -8,8 +8,7 @@ class Text;
 
 namespace hollyfen {
 
-// A sticker on a storage. It shows a kind of piece and the number of pieces that are still missing, or a check mark if none is
-// missing. The pivot is the centre of the sticker.
+// A sticker on a storage, which shows how many pieces of one kind are still missing. The pivot is the centre of the sticker.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
