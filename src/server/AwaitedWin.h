@@ -6,21 +6,18 @@
 
 namespace hollyfen {
 
-// A win that the game has not reported to the server yet. The win is stored in the save, as a record with the members `level`,
-// `score` and `quests`, so that it is not lost if the game is closed before the report. `Connection::keepWin` writes this record.
-// The next level is unlocked only when `Connection::endGame` reports the win, or at the next start of the game.
+// A win that the game has not reported to the server yet. The win is stored in the save, so that it is not lost if the game is
+// closed.
 class AwaitedWin {
 public:
-    static constexpr const char* RECORD = "awaited_win";
+    static constexpr const char* RECORD = "awaited_win"; // member of the save; written by `Connection::keepWin`
 
     // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);
-    // Removes the quest progress from the record of the win and applies it to the player's quests. If the quests are not loaded
-    // yet, the progress is applied as soon as they are loaded.
+    // Removes the quest progress from the record of the win. The player's quests get this progress as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Must be called if `save` contains a win of the previous run of the game, before this win is added to the player's progress.
-    // If it is the first win of the level and the player has not seen the result yet, stores the level's number in `save`. The
-    // map then tells the player what the win has unlocked.
+    // Stores the won level's number for the map, which then shows what the win has unlocked. Must be called before the win is
+    // added to the player's progress.
     static void leaveUntold(rt::Value save);
     // Returns the level number that `leaveUntold` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUntold();

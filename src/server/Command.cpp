@@ -43,8 +43,7 @@ rt::HttpRequest Connection::Command::write() {
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
-    // Until the answer arrives, it is unknown which data the server has. So store all possible states of this data in the save:
-    // the states that the save already contains, and `known_`.
+    // Until the server answers, it is unknown whether it has the data in `keptBefore_` or in `known_`. So store both.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -62,8 +61,7 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    // Quests must reach the server before the save. Otherwise the server could store the gold of a quest's reward, but not that
-    // the quest is completed. The player could then collect the same reward on another device.
+    // Quests must reach the server before the save, see `bringQuests`.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
 }
@@ -91,8 +89,7 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The steps Ask and Bring (see Command.h) already send the command "up". So if this command is "up", the step Itself is not
-    // necessary: the command ends after Ask if the server then knows the whole save, otherwise after Bring.
+    // The command "up" does not need the step Itself, because the steps Ask and Bring already send "up".
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -104,14 +101,13 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds to `news`, the server's answer, all changes that were made on this device since the request was sent. Also updates the
-// members of the save that store what the server knows. Returns true if the answer contains the player's data.
+// Adds all changes that the server does not know to `news`, the server's answer. Returns true if the answer contains the player's
+// data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    // `check` removes an empty list from the answer if the same list in the save has entries. Skip this comparison for a
-    // temporary save (see `InterimSave`): its entries do not come from the account, so the account's lists may really be empty.
+    // Do not compare the answer with a temporary save (see `InterimSave`), because its lists do not come from the account.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
@@ -143,29 +139,26 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns the player's data that the server had just before it carried out the command. If several states of this data are
-// possible, returns all of them. If nothing is known about this data, returns an empty object.
+// Returns the player's data that the server had just before it carried out the command. Empty: this data is unknown.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer contains less progress than the server's last known copy of the guest's save, the server has used an older
-    // copy. The contents of that older copy are unknown.
+    // If the answer contains less progress than `known_`, the server has used an older copy of the save, whose contents are
+    // unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // The save was written by an older version of the game, which did not store what the server knows. So assume that the server
-    // knew only the lower number wherever the save and the answer contain different numbers. If the save contains the higher
-    // number, the difference counts as progress made on this device and is added to the answer. So the player always gets the
-    // higher number.
+    // An older version of the game has written this save without the server's data. Assume that the server had the lowest
+    // possible numbers, so that the player does not lose anything.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Must be called if the server has certainly not carried out the request. Removes from the save the possible states of the
-// server's data that `write` has added, and prevents `end` from adding more.
+// Must be called if the server has certainly not carried out the request. Removes the state of the server's data that `write` has
+// added to the save.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
-    step_ = Step::None;
+    step_ = Step::None; // prevents `end` from adding another state
 }
 
 void Connection::Command::refuse() {
@@ -179,18 +172,13 @@ void Connection::Command::fail() {
     const OneSave together;
     if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    // The server may have carried out the command although its answer was lost. So the next command must first ask the server for
-    // its data. This is not necessary after a login, because a login changes nothing on the server.
+    // The server may have carried out the command, so the next command must first ask for the server's data. This is not
+    // necessary after a login, which changes nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, which is one of the command's callbacks. If the callback changes the save because no usable answer has arrived,
-// the server may have made the same change. So both possibilities are stored in the save: the server's data with this change and
-// without it.
-//
-// For a guest, nothing is stored if only this answer was lost, because the next upload replaces the server's copy of the guest's
-// save. But if the answer to an earlier command was lost too, the server's copy may contain changes that this device does not
-// know. So both possibilities are stored.
+// Calls `call`, one of the command's callbacks. If the callback changes the save without an answer, the server may have made the
+// same change.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -199,13 +187,13 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::keptIn(save);
     if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
+        // No earlier answer was lost, so the next upload can replace the server's copy of the guest's save.
         KnownSave::forgetIn(save);
     } else {
-        // Add the data that the server has if it has carried out the command: its old data plus the changes that the callback has
-        // made. If the callback has not taken the price from the player's gold, subtract the price here. This is necessary for
-        // things that cannot be bought without the server, such as a hint in the mini-game.
+        // Some callbacks have not taken the price, because the purchase is impossible without the server.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
+        // Also store the data that the server has if it has carried out the command.
         kept.orElse(taken.afterChange(before, save)).keepIn(save);
     }
     OneSave::write();

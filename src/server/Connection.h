@@ -22,20 +22,17 @@ class Booster;
 class KnownSave;
 class QuestMobileLocalStorage;
 
-// Manages the player's progress, such as gold, lives, items and won levels. This progress is stored on the device, in a record
-// that is called the save. If the player has logged in, the game server stores the progress too.
+// Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
+// called the save. After a login, the game server stores the progress too.
 //
-// Most commands that change the player's progress have a local answer: a function that changes the save in the same way as the
-// server would. The game calls the local answer if there is no internet connection, if the command fails, and for most actions of
-// a guest. A guest is a player without a login.
-//
-// Each topic has its own source file.
+// Most commands have a local answer: a function that changes the save in the same way as the server would. The game calls this
+// function if the server does not answer, and for most actions of a guest (a player without a login).
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
 
     // While a OneSave object exists, changes to saves stay in memory. When the last OneSave object is destroyed, all changes are
-    // written to disk in one step. If the game is killed before that, none of them is stored.
+    // written to disk in one step.
     class OneSave {
     public:
         OneSave() { ++open_; }
@@ -54,12 +51,10 @@ public:
 
     // -- Connection_save.cpp: the saves on this device
     //
-    // The device has one current save for each social network and one for the guest. If another player logs in to the same social
-    // network, the game puts the current save aside: the save stays on the device under the id of its owner, and is opened again
-    // when its owner logs in.
+    // The device has one current save for each social network and one for the guest. The saves of other accounts stay on the
+    // device until their owners log in again.
     //
-    // In these functions, `network` is the code of the social network, or "no" for the guest. If `network` is empty, the current
-    // social network is used.
+    // The parameter `network` is the code of a social network, or "no" for the guest. Empty: the current social network.
 
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
@@ -67,25 +62,22 @@ public:
     // Copies the members of `record` into the save, and returns false. If `record` contains fewer won levels than the save,
     // copies nothing and returns true.
     static bool save(rt::Value record, const std::string& network = {});
-    // Replaces the whole save with `record`, even if the player loses progress. Keeps only the settings of the device, a paid but
-    // unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
+    // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
-    // Returns the id of the account that owns the save. For the guest's save, this is the player's id at the device's game
-    // services. Empty: the save has no owner yet.
+    // Returns the id of the save's owner. For a guest, this is the player's id at the device's game services. Empty: the save has
+    // no owner yet.
     static std::string ownerOf(const std::string& network = {});
-    // Returns the save that belongs to the account `owner`, even if another account is logged in at the moment. The returned
-    // record is the save itself, not a copy. Returns an absent value if this device has no save of the account.
+    // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
+    // device has no such save.
     static rt::Value saveOf(const std::string& network, const std::string& owner);
-    // Opens the save of the account that is logged in. If the current save belongs to another account, that save stays on the
-    // device until its owner logs in again. If the current save has no owner yet, the account becomes its owner. Does nothing for
-    // a guest.
+    // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
+    // nothing for a guest.
     static void openOwnSave();
-    // If the current save belongs to another account, opens the save of the account that is logged in. Does nothing if the
-    // current save has no owner yet. While a login is running, call this function instead of `openOwnSave`.
+    // Like `openOwnSave`, but does nothing if the current save has no owner yet. Call this function while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Stores in the save which data the server has, and makes the next command ask the server for its data first. Must be called
-    // before the save is changed without the server, and if the answer to a command was lost. Does not change a guest's save.
+    // Must be called before the save is changed without the server, and after a lost answer. The next command then first asks for
+    // the server's data.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -105,9 +97,8 @@ public:
 
     // -- Connection_answer.cpp
 
-    // Applies a server's answer to the player's save and to the game, and returns `answer`. Returns an absent value if `answer`
-    // is not a record, or if the player must update the game first. The function removes invalid members from `answer`. It also
-    // puts the lists in `answer` into the save without copying them. So if `answer` contains parts of a save, pass a copy.
+    // Applies a server's answer to the player's save and to the game. Returns an absent value if the answer was not applied.
+    // The function changes `answer`. So pass a copy if `answer` contains parts of a save.
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
@@ -121,18 +112,14 @@ public:
 
     // -- Connection_auth.cpp
 
-    // Applies what the previous run of the game has left unfinished: a win that was not reported, and gold changes that the
-    // server has not confirmed. Also unlocks the next level for a guest who won the last level before an update of the game added
-    // more levels.
+    // Applies a win and gold changes of the previous run of the game that the server has not confirmed.
     static void finishLastRun();
-    // Logs the player in to the game server. Dispatches AUTH_OK at the end, even if the login has failed. If `quietly` is true,
-    // AUTH_OK is dispatched only after a successful login.
+    // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
+    // successful login dispatches AUTH_OK.
     static void auth(bool quietly = false);
     // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
     static void authAgain();
-    // Asks the game server which levels the player's friends have reached, if this is unknown for at least one friend. This
-    // happens if the social network has listed some friends late, or if the player has allowed access to the list of friends only
-    // after the login.
+    // Asks the game server which levels the player's friends have reached. Does nothing if all these levels are already known.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
     static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
@@ -159,16 +146,15 @@ public:
 
     // Loads the friends' results on a level, and then opens the dialog that starts the level.
     static void loadLevelTopResults(const std::string& levelID);
-    // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters. The function sets
-    // `startLevelBeenCalled`, and `endGame` clears this flag. While the flag is set, `startLevel` does nothing. So to restart a
-    // level without `endGame`, clear the flag first.
+    // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters.
     static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
+    // True from `startLevel` until `endGame`. A second call of `startLevel` then does nothing. To restart a level without
+    // `endGame`, set this to false first.
     static inline bool startLevelBeenCalled = false;
     // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
     // value for a loss.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
-    // Stores a win in the save. Must be called as soon as the win is certain. If the game is closed before `endGame` has reported
-    // the win, the next level is unlocked at the next start of the game.
+    // Must be called as soon as a win is certain. The win then counts even if the game is closed before `endGame`.
     static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
@@ -179,20 +165,18 @@ public:
     // a level.
     static int priceOf(const Booster& item, bool inLevel = false);
     static bool canAfford(int price); // true if the player has enough gold that is not reserved for running purchases
-    // The next two functions start a purchase for gold. A spinner blocks the screen until the purchase has ended. `callback` or
-    // `failed` is called after the function has returned. But if the player has too little gold, the function immediately calls
-    // `failed`, opens the window that sells gold (`BuySeedsPopup`), and returns false.
+    // The next two functions buy an item for gold, and later call `callback` or `failed`. If the player has too little gold, they
+    // call `failed` immediately and return false.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // Buys an item without asking the server. Only tests call this function, because the two functions above also work without a
-    // server. If `amount` is above 0, the player gets this number of items instead of the usual number. If `fake` is true, the
-    // player gets a single item, at the price that applies during a level.
+    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. `fake` is true for a
+    // purchase during a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
-    // Changes the player's gold by `count`, and reports the change to the game server if the player is not a guest. A negative
-    // `count` takes gold from the player.
+    // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
+    // negative.
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    // Changes the player's gold by `amount` without a command to the game server. If `amount` is negative and the player has too
-    // little gold, changes nothing and returns false.
+    // Like `sendSeeds`, but without a command to the game server. Returns false and changes nothing if the player has too little
+    // gold.
     static bool addCoins(int amount);
     static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the window that sells gold
 
@@ -207,13 +191,12 @@ public:
     static bool canCredit(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOf(const std::string& itemName);
-    // Adds the product of a paid order to the buyer's save, even if another account is logged in at the moment. If `network` is
-    // empty, the current social network is used. If `owner` is empty, the buyer is the owner of the current save. Returns false
-    // and changes nothing if the product is unknown, or if this device has no save of the buyer.
+    // Adds the product of a paid order to the buyer's save, even if another account is logged in. Returns false if the product or
+    // this save does not exist. `network` and `owner` describe the buyer, see `OrderBook::Buyer`.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
-    // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. If there is no
+    // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. Without an
     // answer, `handler` is not called.
     static void getWheelData(OwnedCall<const rt::Value&> handler);
     static void updateWheelData(OwnedCall<> callback = {});
@@ -226,16 +209,14 @@ public:
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // If the player taps a booster while the use of another booster is being reported to the server, this callback handles the
-    // tap as soon as the report has ended.
+    // Handles a delayed tap on a booster. Called when the use of the previous booster was reported to the server.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    // Sends the player's quests to the game server. The quests are read from the save just before the command is sent, so changes
-    // that are made while the command is waiting in the queue are included.
+    // Sends the player's quests to the game server. Changes that are made while the command is waiting in the queue are included.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
@@ -243,10 +224,7 @@ public:
 
     // -- Connection_friends.cpp
 
-    // Sends a request to friends, for example for a life. The friends see the request as mail in their game. When the game server
-    // has answered, `onOk` is called, and the friends also get a message in the social network. If the player asks for a life or
-    // sends one, a short notice confirms this to the player. If the server does not answer, the player can ask the same friends
-    // again.
+    // Sends a request to friends, for example for a life. `onOk` is called only if the game server has answered.
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
@@ -283,19 +261,17 @@ public:
     // Sends a request to the save server, together with the save of the social network `saveName` (empty: the current one). If
     // `force` is true, the server must overwrite its copy of the save.
     //
-    // `callback` is called when a request with the method "save" or "check_upgrade" has ended, but not if
+    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, but not if
     // - `force` is true and the server has answered,
     // - the server demands a newer version of the game, or
-    // - a request with the method "save" was cancelled while it was waiting in the queue.
+    // - a request with the method "save" was cancelled in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Must be called as soon as the player has signed in to the device's game services. Makes the player's account at the game
-    // services the owner of the guest's save. If the guest's save already belongs to another account, opens a separate save for
-    // the new account. Without this call, the next upload would do the same, possibly in the middle of a purchase.
+    // Binds the guest's save to the player's account at the device's game services. Must be called right after the sign-in.
+    // Otherwise the next upload would do this, possibly in the middle of a purchase.
     static void bindGuest();
-    // When a guest logs in, the save server decides whether the account gets the guest's progress. Returns true as long as this
-    // decision is missing for the current account.
+    // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
     static void getStock();
     // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
@@ -323,9 +299,8 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks and the costs of a command. At the end of the command, one of `answered`, `refused` and `failed` is called.
-    // If `answered` throws an exception, `failed` is called too. If there is no usable answer and `failed` is not set, the
-    // command ends without a callback.
+    // The callbacks and the costs of a command. One of `answered`, `refused` and `failed` is called at the end. If `answered`
+    // throws an exception, `failed` is called too.
     struct Outcome {
         // Gets the server's answer, and can change this record. If `answered` is not set, the answer is passed to
         // `parseResponse`.
@@ -333,12 +308,10 @@ private:
         // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
         std::function<void()> failed; // called if there is no usable answer
-        // Called before the other callbacks, as soon as the connection for the command's request is open. From then on, it is
-        // possible that the server carries out the command, even if no answer arrives.
+        // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
-        // Id of the booster that the server removes from the account when it carries out the command. The save on this device no
-        // longer contains this booster. 0: none.
+        // Id of the booster that the server removes for this command; 0: none. The save no longer contains this booster.
         int booster;
         // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
@@ -357,12 +330,11 @@ private:
     static void leaveUnheard(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies the answer to a command that changes the player's data. `changed` lists the members that the answer must contain:
-    // members of `user`, or "user_boosters". If one of them is missing, ignores all members in `changed`, applies the rest of the
-    // answer and returns false. The caller must then call the command's LocalAnswer, which changes the save without the server.
+    // Applies an answer that must contain the members `changed`. If one of them is missing, ignores all of them and returns
+    // false. The caller must then call the command's LocalAnswer.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. If the record `user` in the answer lacks a member, uses the value from the account's save.
-    // Otherwise the value of the previous account would remain in memory.
+    // Applies the answer to a login. Missing members of `user` are taken from the save. Otherwise the previous account's values
+    // would stay in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
@@ -378,8 +350,8 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next functions change the save of `network` in the same way as the server would. They are called if there is no usable
-    // answer from the server. If the player is still on this social network, they also update the player's data in memory.
+    // The next functions replace a missing answer from the server: they change the save of `network` as the server would have
+    // done.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
@@ -396,15 +368,14 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies unconfirmed gold changes of the previous run
-    // Calls `change`, which applies a change from the previous run of the game. The server may have received this change already.
-    // So the save then contains two possible states of the server's data: with the change and without it. The server's next
-    // answer shows which state is right, see KnownSave.
+    // Calls `change`, which applies a change of the previous run. The server possibly knows this change already, so the save then
+    // contains both possible states of the server's data.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a `failed` callback for a command that costs gold. If the answer was lost, the server may have taken the gold. So
-    // the callback first calls `checkSocNetLost`. The next command then sends the player's save, which restores the gold.
+    // Returns a `failed` callback for a command that costs gold. If the server has taken the gold but its answer was lost, the
+    // next command restores the gold.
     static std::function<void()> notGiven(OwnedCall<> failed);
     static void sendMinerReports();
     static void bringQuests(); // sends the quests if the server does not know their latest state
@@ -419,9 +390,8 @@ private:
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool hasLostTime(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // Adds the guest's progress to `account`, the game server's answer to a login. Does this only if the save server has not
-    // decided whether the account gets this progress (see `isGuestOffered`), and if the guest has reached a higher level than the
-    // account. `level` is the account's level. Returns true if the progress was added.
+    // Adds the guest's progress to `account`, the game server's answer. Returns false if the guest has not reached a higher level
+    // than the account (`level`).
     static bool bringGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();

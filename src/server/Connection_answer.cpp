@@ -144,14 +144,14 @@ void Connection::mergeIntoSave(rt::Value answer) {
     const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // `life_time` is the time at which the next life began to refill. The answer contains only `my_time`, the number of seconds
-    // until the next life, so calculate `life_time` from it. Ignore a difference of one second, because the answer may have taken
-    // that long to arrive.
+    // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to refill
+    // (`life_time`).
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
     if (left > 0) {
         const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
+        // Ignore a difference of one second, because the answer may have taken that long to arrive.
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);

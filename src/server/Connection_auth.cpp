@@ -28,9 +28,8 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// Two durations in seconds. If the device's clock is behind by more than `longestTrick`, the game assumes that the clock was
-// reset, for example because of an empty battery. A cheating player would not set the clock back that far. If the clock is still
-// behind after the time `trustedAfter`, the game accepts the clock's time as correct.
+// A cheating player sets the clock back by at most `longestTrick`. A clock that is further behind was reset by accident. If it is
+// still behind after `trustedAfter`, the game accepts its time.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
@@ -51,8 +50,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// Must be called if the account has reached a higher level than the save on this device, for example because the player has used
-// another device. Moves the map to the new level, unless the player is playing or opening a level.
+// Must be called if the account has reached a higher level than the save. Moves the map to this level, unless the player is
+// playing.
 void haveComeFurther() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -106,8 +105,7 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Unless the game repeats a failed login to the same account, remove the previous account's data from memory. This data would
-    // otherwise be shown and saved for the new account.
+    // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -163,8 +161,7 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
-    // Set `loginEndedOn` last. Otherwise, a command that a listener sends during this function would start the login again. If
-    // that login failed too, the same would happen again, without end.
+    // Set `loginEndedOn` last. Otherwise a command from a listener would repeat the failed login, possibly without end.
     InterimSave::loginEndedOn = network;
 }
 
@@ -201,9 +198,9 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The clock was set back, or the clock was wrong when the amulet was bought. So count the remaining time from now on.
-            // If the clock was set back, also subtract the time by which it was set back.
+            // The time of purchase is unusable, because the clock was set back or wrong. So count the remaining time from now on.
             entry.set("expiresDefault", entry["days"]);
+            // If the clock was set back by some time, the amulet loses the same time.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }
@@ -215,8 +212,7 @@ void Connection::emulateBoostersTimersChecking() {
 
 // -- free boosters
 //
-// If the player's list of boosters has no entry for a certain kind, the player gets one booster of this kind for free after some
-// hours (see `Booster::time`).
+// A player who has never had a certain booster gets one for free after some hours, see `Booster::time`.
 
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];

@@ -25,8 +25,7 @@ namespace {
 
 constexpr int any = -1;
 
-// The texts for a type of request: `text` is sent to the friends, and `toast` is shown to the player. The first matching row of
-// `messages` is used.
+// The texts for a request: `text` for the friends and `toast` for the player. The first matching row of `messages` is used.
 struct Message {
     int requestType, value;
     const char* text;
@@ -86,8 +85,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-        // The social networks OK and Mail.ru can send a message to only one friend at a time. Each invited friend needs a
-        // message, because friends who do not play yet cannot see the request in the game's mail.
+        // The social networks OK and Mail.ru can send a message to only one friend at a time. For other requests, one message is
+        // enough, because all friends also get mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else
@@ -137,8 +136,7 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
-        // Count the quest progress only if the server has answered. Otherwise the request returns to the player's mail, and the
-        // progress would be counted a second time when the player accepts the request again.
+        // Count the quest progress only after an answer. Without an answer, the player can accept the same request again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         ended(true);
         parseResponse(answer);

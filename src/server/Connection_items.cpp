@@ -119,8 +119,8 @@ void Connection::questsAll() {
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Quests must be sent before any other command except a login. Otherwise the server could store the gold of a quest's reward, but
-// not that the quest is completed. The player could then collect the same reward on another device.
+// Quests must reach the server before the gold of their rewards. Otherwise the player could collect the same reward again on
+// another device.
 void Connection::bringQuests() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();
 }

@@ -24,8 +24,7 @@ std::string levelsNetwork; // code of the social network on which the running le
 // The record of the latest win since the game was started. `finishAwaitedWin` ignores this win, because `endGame` will report it.
 rt::Value keptWin;
 
-// Returns the social network on which the running level was started, even if the player has switched to another one in the
-// meantime. If no level is running, returns the current social network.
+// Returns the social network on which the running level was started. If no level is running, returns the current social network.
 std::string playingNetwork() {
     return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
 }
@@ -136,8 +135,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // Remove the stored win before the answer is applied. Otherwise the map would add the life for this win to the lives in
-        // the answer, although the answer already contains this life.
+        // Remove the stored win before the answer is applied. Otherwise the map would add the life for this win a second time.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
@@ -185,8 +183,7 @@ void Connection::keepWin(int id, int score) {
     keptWin = win;
 }
 
-// Removes the stored win, but only if it is a win of the level `id`. After a late answer, the stored win may belong to a newer
-// level.
+// Removes the stored win of the level `id`. After a late answer, the save may already contain a win of another level.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;

@@ -29,9 +29,8 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// Returns true if the answer contains an error. Errors of the mini-game do not affect the rest of the game. So this function
-// shows the error's message in a small banner, and removes the error from the answer. Otherwise `parseResponse` would open a
-// dialog that blocks the game.
+// Returns true if the answer contains an error. Shows the error in a banner and removes it from the answer. Otherwise
+// `parseResponse` would open a dialog that blocks the game.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
@@ -112,8 +111,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// The save contains a result until the game sends this result to the server. The game never sends the same result twice, even if
-// the server does not answer, because the server may have counted the result.
+// Sends the results that are still in the save. Each result is sent only once, because the server may have counted it without
+// answering.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -145,8 +144,7 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
-// Sends a new request only after the previous one has ended, because the game may call this function every second. This happens
-// if the server keeps reporting that new free games are available now.
+// Sends only one request at a time, because the game may call this function every second.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

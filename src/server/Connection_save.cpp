@@ -33,14 +33,14 @@ constexpr int largestPhoto = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Returns the code of the social network, or the guest's code if the social network is unknown. Servers and links may contain any
-// text, but only the known social networks have a save.
+// Returns the code of the social network, or the guest's code if `network` is unknown. Servers and links may contain any text.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name under which a save of the social network `code` is stored. The save of the current account is stored without
-// an owner, as "as/CODE". When another account logs in, this save is moved to "as/CODE/OWNER".
+// Returns the name under which a save is stored:
+// - "as/CODE" for the current save of a social network
+// - "as/CODE/OWNER" for the save of another account
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
@@ -103,6 +103,7 @@ rt::Value Connection::load(const std::string& network) {
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
         const rt::Stores::Loss loss = rt::stores().lossOf(store);
         if (loss == rt::Stores::Loss::Damaged) StorageAlerts::saveDamaged();
+        // A guest's new save is temporary only if an older save of the guest could not be read.
         if (code != PellSocApi::NO || damaged || loss != rt::Stores::Loss::None) InterimSave::begin(fresh);
         save(fresh, code);
         return record;
@@ -190,8 +191,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
-    // Call `forgetPlayer` first, because it cancels a running login. The cancelled login ends as if the server had not answered,
-    // and may already call `changeOwner` for the same account.
+    // Call `forgetPlayer` first. It cancels a running login, which may then call `changeOwner` for the same account.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -272,12 +272,11 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// As long as `lostNetOnSoc` is false, the server knows the whole save. So before the first change that is made without the
-// server, the function stores a copy of the save as the server's data.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
     if (network == PellSocApi::NO) return; // not necessary for a guest, whose save is uploaded before commands
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
+    // As long as `lostNetOnSoc` is false, the server knows the whole save. So store a copy of the save as the server's data.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
     save.set("lostNetOnSoc", true);
 }

@@ -47,8 +47,7 @@ constexpr const char* awaitedGold = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Key: code of a social network. Value: the part of `awaitedGold` for which a command of this run is still waiting for its
-// answer. The rest of `awaitedGold` comes from an earlier run of the game.
+// Key: code of a social network. Value: the part of `awaitedGold` that comes from this run of the game.
 std::map<std::string, std::int64_t> awaitedInRun;
 
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
@@ -226,8 +225,6 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// Opens the window that sells gold. The purchase that has failed for lack of gold is not repeated when this window closes: the
-// player must choose the item again.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -275,9 +272,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // If the answer contains the old amount of gold, the server has certainly not applied the change. In this case, change
-        // the gold on this device, but only after this command has ended. Otherwise `Command::end` would assume that the server
-        // may have made the same change.
+        // If the server has not changed the gold, change it on this device. This must wait until the command has ended. Otherwise
+        // `Command::end` would assume that the server may have made the same change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -288,8 +284,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// Adds `amount` to the unconfirmed gold changes in the save, so that the change is not lost if the game is closed before the
-// server answers. When the server has answered, the function is called again with the opposite amount.
+// Adds `amount` to the unconfirmed gold changes in the save. Must be called again with the opposite amount when the command has
+// ended.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

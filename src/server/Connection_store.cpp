@@ -27,8 +27,8 @@ namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-// The product that the player has ordered last, and the callback for this order. If an older order for another product is
-// credited late, this callback is not called.
+// The product that the player has ordered last, and the callback for this order. Orders for other products do not call this
+// callback.
 std::string orderedProduct;
 OwnedCall<> orderCredited;
 
@@ -47,9 +47,9 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
-// Makes sure that the buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed
-// since then. Orders of older versions of the game contain only the bonus.
+// The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
 void keepPromise(Credit& credit, const rt::Value& order) {
+    // Only orders of older versions of the game contain `bonus`.
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
 }
@@ -85,8 +85,7 @@ int Connection::goldOf(const std::string& itemName) {
     return credit.gold + credit.bonus;
 }
 
-// The parameter `upload` is not used. Before gold is added, the save is always marked with `leaveUnheard`, because the server's
-// next answer would otherwise remove the gold. A spin of the wheel of fortune brings no gold, so the save is not marked.
+// The parameter `upload` is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -102,6 +101,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
     OneSave::write();
     if (product == spin) return save.set("have_failed_try", true), true;
+    // Must be called before the gold is added. Otherwise the server's next answer would remove the gold.
     leaveUnheard(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
@@ -114,10 +114,10 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price, and the save records this purchase (`action_seeds`). So the save
-    // server must store this save, even if it has a different copy. But the server's copy of a guest's save possibly contains
-    // progress from another device. So replace the copy of a guest's save only if the game knows what this copy contains.
+    // The save server must store this purchase, because each player can buy only one pack at a reduced price. So make it
+    // overwrite its copy of the save.
     const auto makeItCount = [code] {
+        // The copy of a guest's save may contain progress from another device. So overwrite it only if its contents are known.
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
     if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), makeItCount});
@@ -149,8 +149,7 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    // This callback does nothing, but the command must have one. If there is no internet connection, only commands with a
-    // `failed` callback are removed from the queue. All other commands are sent later, when nobody needs this answer any more.
+    // The command needs this empty callback. Otherwise it would wait for an internet connection, and would be sent much later.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});

@@ -68,8 +68,7 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Member of the guest's save: the account to which the guest has just logged in. The member is removed as soon as it is decided
-// whether this account gets the guest's progress.
+// Member of the guest's save: the account that will possibly get the guest's progress. Removed as soon as this is decided.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -79,11 +78,11 @@ bool guestHasCommanded = false;          // true if the guest has sent a command
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
-// Switches the running game to the guest's save. The quests must be loaded before `finishLastRun` is called, because a win of the
-// previous run adds progress to the quests.
+// Switches the running game to the guest's save.
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
+    // Must be called after the quests are loaded, because a win of the previous run adds progress to them.
     Connection::finishLastRun();
 }
 
@@ -190,8 +189,8 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // The upload will overwrite the server's copy of the guest's save. If the answer to a command was lost, this copy may contain
-    // changes that the device does not know. In this case, ask the server for its data first.
+    // After a lost answer, the server's copy may contain changes that this device does not know. So ask for the server's data
+    // before overwriting it.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
@@ -214,8 +213,8 @@ void Connection::Upload::read(const std::string& text, int status) {
     ServerLoader::getInstance().repeat();
 }
 
-// Assigns the save to the player's current account at the device's game services. If a guest's account at the game services has
-// changed, the guest is treated as a different player. On a social network, the player remains the same.
+// Assigns the save to the player's account at the device's game services. A guest with a new account is treated as a different
+// player.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
@@ -232,14 +231,14 @@ void Connection::Upload::bindToGameService() const {
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a newly created save
-// without any progress is sent instead of the guest's save.
+// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a new save without
+// progress is sent.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // If the game has only restored the session of an account that this device already knows, the guest has not logged in. So do
-    // not send the guest's progress, because the save server could replace the account's progress with it.
+    // If the game has only restored an old session, do not send the guest's progress. The save server could replace the account's
+    // progress with it.
     isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -267,12 +266,11 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Add everything that the guest has gained, except for lives, to the account. To find out what the guest has gained,
-    // `reconcile` compares the guest's save with `beginner`, a newly created save. Both saves must have the same level.
-    // Otherwise, if the guest has used a booster that was free for reaching a level, `reconcile` would subtract this booster from
-    // the account.
+    // `beginner` must have the guest's lives, because lives are not added to the account. It must also have the guest's level.
+    // Otherwise `reconcile` would subtract the free boosters that the guest has used.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
+    // Add everything that the guest has gained to the account.
     KnownSave(beginner).reconcile(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
     takeQuestsOfGuest(account);

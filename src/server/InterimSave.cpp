@@ -6,17 +6,16 @@
 namespace hollyfen {
 namespace {
 
-// Name of the member that marks a temporary save. It is a member of the record `user`, or of the save itself if the save was
-// written by an older version of the game.
+// Member of the record `user` that marks a temporary save. Older versions of the game stored it in the save itself.
 constexpr std::string_view mark = "interim";
 
-// True if the answer shows how much progress the account has. An answer without player data is valid, because the account may be
-// new. If the answer contains damaged player data, at least the level must be valid, because otherwise the account's progress is
-// unknown.
+// Returns true if the answer shows how much progress the account has.
 bool tellsOfAccount(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
     const rt::Value checked = SaveRecord::some(answer, {"user", "user_boosters", "levels"}).copy();
+    // An answer without player data is valid, because the account may be new.
     const bool sound = SaveRecord::check(checked) && checked["user"].members().size() == answer["user"].members().size();
+    // In damaged player data, at least the level must be valid.
     return sound || checked["user"].has("level");
 }
 

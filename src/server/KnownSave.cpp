@@ -49,8 +49,7 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     }
 }
 
-// Adds used-up boosters to the list `told` with a count of 0. The server may leave out these boosters. But for the game, a
-// missing entry means that the player has never had this booster.
+// Adds boosters with a count of 0 that the server has left out. Without an entry, the game would treat them as never owned.
 void keepKinds(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
@@ -91,8 +90,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Returns the number of differences between the answer and `state`, a possible state of the server's data. A difference in lives
-// counts only half, because lives refill by themselves.
+// Returns the number of differences between the answer and a possible state of the server's data. Lives count only half, because
+// they refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
@@ -103,8 +102,7 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// True if the answer has a lower level than the state. A server with this state would never send such an answer, even if
-// everything else in the answer matches the state.
+// True if the answer has a lower level than the state. A server with this state would never send such an answer.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -205,12 +203,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. Each value, such as the gold or the lives, is
-// determined separately: it is the lowest value in all states that fit the answer. A state fits if no other state has fewer
-// differences from the answer, or if this value is the same in the state and in the answer.
-//
-// The returned data includes the free boosters for all levels up to `level`, because both the server and the device have already
-// given them to the player.
+// Returns the player's data that the server probably had before it sent `answer`. Each value is the lowest one in all states that
+// fit the answer.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -219,11 +213,12 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        giveWithLevels(each, level);
+        giveWithLevels(each, level); // both the server and the device have already given these boosters to the player
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
+            // A state fits if it has the fewest differences from the answer, or if it has the same number as the answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
@@ -263,6 +258,7 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
+    // Without the server's data, it is unknown what to add. So ignore the player's data in the answer.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

@@ -6,27 +6,21 @@
 
 namespace hollyfen {
 
-// The player's data that a server has: gold, lives, boosters and won levels. The game uses this class to merge a server's answer
-// with the save on this device. The result is the data in the answer, plus all changes that the server does not know yet. If the
-// object is empty, it is unknown which data the server has. In this case, the player's data in the answer is ignored.
+// The player's data that a server has: gold, lives, boosters and won levels. The game compares this data with the save to find
+// the changes that the server does not know. If the object is empty, the server's data is unknown.
 //
-// If a request was not answered, the server may have carried it out or not. The object then contains several possible states of
-// the server's data. The next answer shows which state is right: the one with the fewest differences from the answer. Example:
-// the player has bought three cat boosters for 145 gold, and the answer was lost. The server has either 1000 gold and no cat
-// booster, or 855 gold and three cat boosters. If the next answer contains 865 gold and three cat boosters, the server has
-// carried out the purchase, and the player has received another 10 gold. If the answer does not show which state is right, the
-// game assumes that the server had the lower numbers. The difference between the save and these numbers then counts as new
-// progress, so the player does not lose anything.
+// After a lost answer, the server may have carried out the request or not. The object then contains both possible states of the
+// server's data. The next answer shows which state is right. If it does not, the game assumes the lower numbers, so that the
+// player does not lose anything.
 class KnownSave {
 public:
     KnownSave() = default; // empty: it is unknown which data the server has
-    // `unreported`: ids of boosters that the player has used, but whose use was not reported to the server yet. The save no
-    // longer contains these boosters, but the server still has them.
+    // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // A save can contain an object of this class. The next three functions read this object from the save, remove it and store
-    // it. The save of a social network contains such an object while the server does not know all changes in the save. A guest's
-    // save contains such an object while a command is unanswered, or if the answer was lost.
+    // The next three functions read this object from a save, remove it and store it.
+    // - An account's save contains this object while the server does not know all changes in the save.
+    // - A guest's save contains this object while a command is unanswered, or if its answer was lost.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
     void keepIn(rt::Value save) const;
@@ -47,12 +41,11 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` has fewer differences from this object than from `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if each state contains a higher level or more gold than `answer`. The server has then used an older copy of the save.
-    // `price` is the gold that the server takes for the command. A difference in gold counts only if it is greater than `price`.
+    // True if `answer` has less progress than all states, so the server has used an older copy of the save. `price`: gold that
+    // the command costs.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Compares `save` with the server's data in this object, and adds the differences to `answer`. These are the changes that the
-    // server does not know. If this object is empty, the changes are unknown, so the function removes the player's data from
-    // `answer`.
+    // Adds all changes in `save` that the server does not know to `answer`. If this object is empty, removes the player's data
+    // from `answer`.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

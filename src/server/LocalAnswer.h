@@ -6,9 +6,8 @@
 
 namespace hollyfen {
 
-// A function that changes the save in the same way as the server would. The game calls this function if there is no usable answer
-// from the server. All copies of a LocalAnswer share one function. It runs at most once, and never after `drop`, so that the
-// change is not made twice.
+// A function that changes the save in the same way as the server would. The game calls this function if the server does not
+// answer. All copies share the function: it runs at most once, and never after `drop`.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The ids by which the servers recognise this device and this installation of the game. Generated ids are stored and never
-// change. If an id is unknown, the functions return an empty text.
+// The ids by which the servers recognise this device and this installation of the game. An unknown id is an empty text.
 class MobileDevicePropertiesUtil {
 public:
     static constexpr const char* NO_UDID = "-1"; // stored until an id has been chosen

@@ -92,8 +92,7 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
 
-// Loads the remote configuration. The address of the request contains the current hour, so that a cache cannot return a file that
-// is more than about one hour old.
+// Loads the remote configuration. The address contains the current hour, so that a cache cannot return a much older file.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = Deployment::remoteConfig();
     if (address.empty()) return initGS();

@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-// Logs the player in to a social network: at the start of the game, when the player presses a login button, and when the internet
-// connection is back. Each social network has its own save, so the player's progress changes with the social network.
+// Logs the player in to a social network. Each social network has its own save, so the player's progress changes with the social
+// network.
 class MobileNetworkingManager {
 public:
     // True if the player has logged in to another social network, or has logged out, since the game was started.
@@ -23,8 +23,7 @@ public:
     static inline std::string device_is_tablet = "0", device_name;
     static inline std::shared_ptr<GP> gameService; // null before the first attempt to sign in
     static inline std::string gs_uid, gsName = "LOC";
-    // True for some seconds after a Facebook login or a Facebook dialog has ended. During this time, the login button looks as if
-    // the player were logged in, so that the player does not start a second login.
+    // True for some seconds after a Facebook login or dialog has ended, so that the player does not start a second login.
     static inline bool isConnectDimmed = false;
 
     // -- MobileNetworkingManager.cpp: the start of the game
@@ -40,8 +39,8 @@ public:
 
     // -- MobileNetworkingManager_switch.cpp: logins
     //
-    // If a login fails, the player continues to play with the current save. The player becomes a guest only by logging out, or if
-    // the social network has ended the session.
+    // If a login fails, the player keeps the current save. The player becomes a guest only after a logout, or when the session
+    // ends.
 
     // Called at the start of the game, before any request is sent. Opens the save of the social network on which the player
     // played last.
@@ -82,8 +81,8 @@ private:
     // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
     // the login has failed.
     static inline bool switching = false;
-    // `login` owns the callbacks of the last login, and `step` owns the callbacks of the last switch to another social network.
-    // Replacing an owner cancels the owner's pending callbacks.
+    // `login` owns the callbacks of the last login. `step` owns the callbacks that then load the player's data. Replacing an
+    // owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

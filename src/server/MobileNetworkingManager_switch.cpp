@@ -123,9 +123,7 @@ void MobileNetworkingManager::restoreWhenOnline() {
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    // If the game server was not available during the login, the player plays with a temporary save (see InterimSave). The game
-    // is not notified when the server is available again. So repeat the login regularly, even if the player does nothing that
-    // sends a command.
+    // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -154,8 +152,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
-// Logs the player in to `network`. If `network` is already the player's current social network, the login page is shown only if
-// the social network has ended the session, and never during a level.
+// Logs the player in to `network`. If this is already the current social network, the game first tries to continue the session
+// without a login page.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
@@ -164,6 +162,7 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     if (network != PellSocApi::network()) return connector.connect(ended);
     connector.resume(OwnedCall<LoginOutcome>(login.get(), [&connector, ended](LoginOutcome outcome) {
         if (outcome != LoginOutcome::Refused) return ended(outcome);
+        // Do not show the login page during a level.
         isPlaying() ? ended(LoginOutcome::Silent) : connector.connect(ended);
     }));
 }
@@ -173,8 +172,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // The Facebook session belongs to the device, so a different player may have logged in. This player must not get the previous
-    // player's running level, or a win that was not reported yet. So the login has to wait.
+    // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
+    // previous player's running level or unreported win.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -254,8 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Clear `loginEndedOn`, so that `authAgain` does not log the player in to the game server yet. Before this login, the save
-    // server must decide whether the player's account gets the guest's progress.
+    // Prevent `authAgain` from logging in to the game server yet. The save server must first decide whether the account gets the
+    // guest's progress.
     if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -264,8 +263,8 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    // On a slow connection, the spinner may disappear before the next player's data has loaded. So remove the previous player's
-    // progress now. Otherwise the next player could continue with this progress.
+    // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
+    // loading.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
@@ -278,8 +277,8 @@ void MobileNetworkingManager::onSessionRestored() {
         return stay();
     }
     if (isPlaying()) return askAgainLater(); // reloading the player's data would disturb the level
-    // If a different player has logged in, switch to this player's save now, before the request to the save server has ended.
-    // Otherwise this player could spend the previous player's gold.
+    // Switch to the new player's save before the save server answers. Otherwise this player could spend the previous player's
+    // gold.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
@@ -331,8 +330,7 @@ void MobileNetworkingManager::showProgress() {
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// Restarts the spinner if the game server has not sent the account's progress yet, so that the player still has a temporary save
-// (see InterimSave). Does nothing if the spinner has already disappeared.
+// Restarts the spinner if it is still shown and the game server has not sent the account's progress yet.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
@@ -344,8 +342,8 @@ void MobileNetworkingManager::unlockGame() {
     }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
-    // Update the button of the wheel of fortune here. The map updates this button only when the player's level changes, but the
-    // next player may be on the same level as the previous player.
+    // The map updates the wheel of fortune's button only when the player's level changes. But the next player may be on the same
+    // level.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 

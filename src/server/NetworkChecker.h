@@ -10,9 +10,8 @@
 
 namespace hollyfen {
 
-// Checks every few seconds whether the game's server can be reached, by requesting one small file. When the connection is lost or
-// restored, shows a message to the player and dispatches STATUS. When the connection is lost, also cancels all requests in the
-// queue of `ServerLoader`.
+// Checks every few seconds whether the game's server can be reached. If this has changed, shows a message to the player and
+// dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
     static constexpr const char* STATUS = "status"; // event without data; call networkAvailable(false) to get the state
@@ -20,26 +19,22 @@ public:
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection
-    // Shows the same message as `tellNoNetwork`, but also replaces a message that is still on the screen, such as "You are logged
-    // in". Must be called if the game could not load the account's progress after a login. Otherwise the player might think that
-    // all progress is lost.
+    // Like `tellNoNetwork`, but also replaces a message that is still shown. Without this message, the player might think that
+    // the account's progress is lost.
     static void tellNoAccount();
 
     // `address` is the address of the small file that is requested. If it is empty, the game has no server and stays offline.
     void setUrl(const std::string& address);
-    // Returns true if the server could be reached at the last regular check. If `showToast` is true and the server could not be
-    // reached, the player sees a message.
+    // Returns true if the server could be reached at the last regular check. Otherwise, shows a message to the player if
+    // `showToast` is true.
     bool networkAvailable(bool showToast = true) const;
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);
-    // If `forced` is false, calls `callback` immediately with the result of the last regular check. If `forced` is true, sends a
-    // new request, and calls `callback` with the result within FORCED_DELAY. If a forced check is already running, its request is
-    // sent again, and all callers get the new result in the order of their calls.
+    // Calls `callback` with the result of the last regular check. If `forced` is true, first sends a new request, and calls
+    // `callback` with its result.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
-    // While the game is in the background, the player and the listeners are not notified. If the connection was lost or restored
-    // during this time, they are notified when the game returns. A forced check that has not ended is restarted when the game
-    // returns.
+    // All notifications wait until the game returns to the foreground.
     void activateHandler();
     void deactivateHandler();
 

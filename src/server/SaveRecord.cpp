@@ -99,8 +99,8 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
-// Converts VIP subscriptions for one day or seven days to normal VIP subscriptions, which keep their duration. If the player has
-// several subscriptions, only the one that ends last is kept.
+// Converts VIP subscriptions for one or seven days to normal ones with the same duration. Keeps only the subscription that ends
+// last.
 void uniteSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
@@ -197,11 +197,10 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// `days` is the remaining time in seconds, in spite of the name. Normally, the remaining time is calculated from `buyTime`, and
-// `days` is used only if this is not possible. This happens if the server has not sent `buyTime`, if `buyTime` is in the future
-// because a clock was wrong, or if `ShopListItems` has not loaded yet. An expired amulet may still have a `buyTime`.
+// `days` contains seconds, in spite of its name. It is used only if the remaining time cannot be calculated from `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
+    // An expired amulet may still have a `buyTime`.
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
     const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet);
     return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
@@ -209,8 +208,7 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Reads the list of boosters from the game's files instead of `ShopListItems`. This function is also called at the start of the
-// game, when `ShopListItems` has not loaded the list yet.
+// Does not use `ShopListItems`, because this function is also called before `ShopListItems` has loaded its list.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

@@ -6,16 +6,14 @@
 
 namespace hollyfen {
 
-// Defines what a save may contain, and the rules for changing it. All data from servers and other devices must pass `check`
-// before it is written to a save or to the player in memory.
+// Defines what a save may contain. All data from servers and other devices must pass `check` before the game uses it.
 class SaveRecord {
 public:
     static constexpr int MOST_GOLD = 999'999'999;
     static constexpr int LIVES = 5, LIVES_WITH_AMULET = 8;
 
-    // `news` is a server's answer or a save. Removes everything from `news` that must not be stored: members of the wrong type,
-    // numbers out of range, lists with an invalid entry, and empty lists that would replace a list with content in `save`.
-    // Returns false if the whole member `user`, `user_boosters` or `levels` had to be removed.
+    // Removes invalid members from `news`, which is a server's answer or a save. Also removes empty lists that would replace a
+    // list with content in `save`. Returns false if `user`, `user_boosters` or `levels` was removed.
     static bool check(rt::Value news, const rt::Value& save = {});
     static bool isWhole(const rt::Value& copy); // true if `copy` is valid and complete, so that it can replace a save
 

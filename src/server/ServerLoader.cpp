@@ -18,8 +18,8 @@ constexpr double idleTimeout = 7600; // milliseconds
 constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
 constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") marks the servers' error pages
 
-// Returns the reason why the result is not an answer from the server. Empty: the result is an answer. Even a result with an error
-// status may be an answer, see `heard`.
+// Returns the reason why the result is not an answer from the server. Empty: the result is an answer, possibly with an error
+// status.
 std::string failureOf(const rt::HttpResult& result) {
     const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
@@ -132,8 +132,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // Remember how many requests are in the queue now. If the server does not respond, nextLoad() lets only these requests fail,
-    // not the requests that the handlers below append.
+    // The handlers below may append new requests. If the server does not respond, nextLoad() must fail only the older requests.
     const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
@@ -170,8 +169,7 @@ void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const I
     failRest();
 }
 
-// Removes each request from the list before its error handler is called, because the handler may append another request, check
-// whether an earlier request has ended, or cancel the queue.
+// Removes each request before its error handler is called, because the handler may cancel the queue.
 void ServerLoader::failRest() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());

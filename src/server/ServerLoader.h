@@ -14,13 +14,11 @@
 
 namespace hollyfen {
 
-// The queue for all requests to the game's servers. It sends one request at a time and never repeats a failed request. When a
-// request has ended, its completion handler or its error handler is called. If the whole queue is cancelled, waiting requests
-// with OnCancel::Forget are removed without a call.
+// Sends all requests to the game's servers, one after the other. Failed requests are never repeated.
 //
-// If there is no internet connection when a request ends, waiting requests with OnCancel::Fail fail immediately. The other
-// requests wait until the next request is appended. If a server does not respond to two requests in a row, all requests that are
-// waiting for this server fail. Otherwise the player would have to wait for the timeout of each request.
+// Without an internet connection, waiting requests with OnCancel::Fail fail immediately, and the others wait for the next
+// `append`. If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise the player
+// would have to wait for each timeout.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -33,8 +31,8 @@ public:
 
     static ServerLoader& getInstance();
 
-    // Returns the part of the answer that may be used. If the HTTP status is 400 or above, this is only the member `error`. If
-    // such an answer has no member `error`, the function throws an exception.
+    // Returns the answer. If the HTTP status is 400 or above, returns only the member `error`, or throws an exception if there is
+    // none.
     static rt::Value heard(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
@@ -46,8 +44,8 @@ public:
                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isUnsent() const { return unsent_; }
-    // Must be called only by a completion handler. After the handler has returned, the writer is called again, and the new
-    // request is sent before all waiting requests.
+    // Must be called only by a completion handler. The writer is then called again, and its new request is sent before all
+    // waiting requests.
     void repeat() { repeats_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
@@ -59,8 +57,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. If the server has not responded to two requests in a row, other requests
-    // to this server fail too. `waiting` limits how many of the remaining requests, counted from the front, can fail.
+    // Removes the first request and sends the next one. If the server does not respond, its requests among the next `waiting`
+    // ones fail too.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
     // handlers.

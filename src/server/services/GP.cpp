@@ -43,9 +43,8 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns the record that counts the gifts that the player has accepted today. `date` is the start of the day in milliseconds,
-// and `count` is the number of gifts. A day lasts 24 hours, and the first day starts with the first call. If several days have
-// passed, each call moves `date` on by only one day.
+// Returns the number of gifts that the player has accepted today (`count`). The day began at `date` (in milliseconds) and lasts
+// 24 hours.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -183,8 +182,8 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// Accepts the gifts that the player has chosen. Each gift is a life. Gifts above the daily limit or above the player's maximum
-// number of lives stay in the inbox.
+// Accepts the gifts that the player has chosen. Each gift is a life. Gifts above the daily limit or the maximum number of lives
+// stay in the inbox.
 void GP::onInboxOk() {
     onInboxClosed();
     const rt::Value chosen = Module::giftsGetInboxIntentResult();

@@ -6,9 +6,8 @@
 
 namespace hollyfen {
 
-// The device's game services: achievements, a leaderboard, gifts of lives, and quests based on event counters. On a device
-// without game services, these functions do nothing. The ids that the service uses are in the deployment's settings, under
-// "game_services".
+// The device's game services: achievements, a leaderboard, gifts of lives, and quests. On a device without game services, these
+// functions do nothing.
 class GP : public IGameService, public rt::Owner {
 public:
     // Names of the events that count for the quests. The settings under "game_services" contain their ids.

@@ -18,8 +18,8 @@ public:
     std::string name;
     bool startredConnecting = false;
 
-    // Signs the player in, and then calls `onDone`, even if the sign-in has failed. Does nothing if the device has no game
-    // services, or if the player is already signed in or signing in.
+    // Signs the player in, and then calls `onDone`, even if the sign-in has failed. Does nothing without game services, or if the
+    // player is already signed in.
     virtual void init(OwnedCall<> onDone = {}) = 0;
     virtual void showLeaderboard(const std::string& id = {}) = 0;
     virtual void deactivate() = 0; // signs the player out

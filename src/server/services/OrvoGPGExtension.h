@@ -10,20 +10,15 @@ class Bitmap;
 
 namespace hollyfen {
 
-// The interface to the module for the device's game services. Before `init`, only isSupported(), isInited(), isConnected() and
-// read() may be called; the other functions throw an exception. Functions that call the module also throw if the device has no
-// such module. Results are reported later, as an OrvoGPGExtensionEvent. If the module returns invalid JSON, the functions return
-// an absent value.
+// The interface to the module for the device's game services. Most functions throw an exception before `init`, and on devices
+// without this module. Results are reported later, as an OrvoGPGExtensionEvent.
 //
-// The module must answer each call of `login` with LOGIN_SUCCESS or LOGIN_FAILED, even if the player is already signed in. The
-// menu waits some seconds for this event. At the start, the game uploads a guest's save only after this event, or after half a
-// minute.
+// Rules for the module:
+// - It must answer each `login` with LOGIN_SUCCESS or LOGIN_FAILED. The menu and a guest's first upload wait for this event.
+// - If the player signs out while the game is running, the module's own screens must ask the player to sign in again.
 //
-// After a successful login, the game treats the player as signed in until the game is closed. If the player signs out during this
-// time, the module's own screens must ask the player to sign in again.
-//
-// Apart from LOGIN_SUCCESS and LOGIN_FAILED, the game reacts only to ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK,
-// REQUESTS_INBOX_CANCEL, REQUESTS_APPLIED and QUEST_REWARDED.
+// Apart from the login events, the game reacts only to ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK, REQUESTS_INBOX_CANCEL,
+// REQUESTS_APPLIED and QUEST_REWARDED.
 class OrvoGPGExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.googlegamesextension.OrvoGPGExtension";
