@@ -12,10 +12,8 @@
 
 using namespace rt;
 
-// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops. To simulate a
-// slow call, the tests increase `hung`, which is added to both clocks. To simulate that the device sleeps, they increase `slept`,
-// which is added only to CLOCK_BOOTTIME.
-static int hung = 0, slept = 0; // seconds
+// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops.
+static int hung = 0, slept = 0; // simulated duration of a slow call and of a device sleep, in seconds
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));
     if (clock == CLOCK_BOOTTIME || clock == CLOCK_MONOTONIC) time->tv_sec += hung;
@@ -65,8 +63,7 @@ TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
-// After the device has slept, the game must behave as if it had been in the background. This must also work while the game is
-// loading, although a loading game normally continues to run in the background.
+// After the device has slept, the game must behave as if it had been in the background, even if it is still loading.
 TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);

@@ -42,8 +42,7 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndReportsOneAnswer) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().desk->alertButtons().empty());
-    // The first tap on "Later" has closed the alert, so the second tap has reached the game. Each tap sends two events: one when
-    // the finger touches the screen, and one when the finger is lifted.
+    // Only the second tap on "Later" has reached the game, because the first tap has closed the alert. Each tap sends two events.
     EXPECT_EQ(before, 2);
 }
 

@@ -13,8 +13,8 @@ using namespace rt;
 
 static bool forgetful = false;
 
-// Replaces OpenGL's glGetString(). If `forgetful` is true, the game is told that it uses NVIDIA's graphics driver, which may lose
-// the contents of textures into which the game has drawn.
+// Replaces OpenGL's glGetString(). If `forgetful` is true, the game expects that the graphics driver may lose the contents of
+// textures.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);

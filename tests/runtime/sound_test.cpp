@@ -15,9 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Creates the sound file "tone", a loud tone of one second. After useServers(), SDL writes all sound into a pipe instead of
-// playing it. The test reads this pipe and so takes the role of a sound server. SDL cannot open the sound device until the test
-// opens the pipe, and SDL cannot write any more sound after the test has closed the pipe.
+// Creates the sound file "tone", a loud tone of one second.
 struct SoundTest : SteppedApp {
     SoundTest() {
         const auto number = [](std::uint32_t value, int bytes) {
@@ -30,6 +28,8 @@ struct SoundTest : SteppedApp {
         sound().setFolder(storage().root() + "/sound");
     }
 
+    // Makes SDL write all sound into a pipe. The test then takes the role of a sound server by opening, reading and closing the
+    // pipe.
     void useServers() {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
@@ -102,8 +102,7 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
         }
         return fall / level;
     };
-    // If a sound stops abruptly, largestFall() returns 1. The tests accept all values below 0.9, because a sound fades out in few
-    // large steps if the machine is busy.
+    // If a sound stops abruptly, largestFall() returns 1. If the machine is busy, a sound may fade out in few large steps.
     constexpr double tornOff = 0.9;
     sound().playMusic("tone");
     server.open(pipe, std::ios::binary);

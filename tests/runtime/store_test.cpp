@@ -20,8 +20,8 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// The tests replace fsync(), fdatasync() and rename(), which the game calls when it saves. After `stepsToLive` calls of these
-// functions, the next call ends the process, as if the game were killed.
+// The game calls fsync(), fdatasync() and rename() when it saves. After `stepsToLive` calls, the next call ends the process, as
+// if the game were killed.
 static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
 static int stepsToLive = -1;    // -1: never end the process
 static void takeStep() {
@@ -90,8 +90,8 @@ TEST_F(StoresTest, ReloadedValuesKeepTheirTypes) {
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
 
-// A child process writes increasing numbers into two stores, and calls flush() after each number. Whenever the process is killed,
-// both stores must contain the same number, and no flushed number may be lost.
+// A child process writes increasing numbers into two stores until it is killed. Both stores must then contain the same number,
+// and no flushed number may be lost.
 TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
@@ -283,8 +283,7 @@ TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// The user "root" can write into every folder, so the test opens the store as another user. In the second round, the folder also
-// contains the database log of a game that was killed.
+// The test opens the store as the user "nobody", because "root" can write into every folder.
 TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
@@ -292,6 +291,7 @@ TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
         std::filesystem::permissions(folder, std::filesystem::perms(forFolder));
     };
     constexpr uid_t nobody = 65534;
+    // A killed game leaves a database log in the folder.
     for (const bool killed : {false, true}) {
         const auto play = [killed] {
             stores().open("save").set("level", killed ? 41 : 40);
@@ -357,8 +357,7 @@ TEST_F(StoresTest, OtherUsersCannotReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
-// The two games use different paths to the same folder. The second game must notice the first game even if file locks do not
-// work, or if they work only for the second game.
+// The second game uses another path to the same folder. It must notice the first game even if file locks do not work.
 TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");

@@ -34,10 +34,11 @@ static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
 // Replaces OpenGL's glGetIntegerv(). If `cardIsOld` is true, the game is told that the graphics card only supports small
-// textures, so the card is too old for the game. When the game requests software rendering, `cardIsOld` becomes false.
+// textures.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
+    // When the game has requested software rendering, it no longer uses the old graphics card.
     if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
@@ -209,8 +210,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     }
 }
 
-// Some drivers make every window multisampled, even if the program does not request it. The game cannot copy a frame into such a
-// window and must draw the frame instead.
+// Some drivers make every window multisampled. The game must draw the frame into such a window, because it cannot copy the frame.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);

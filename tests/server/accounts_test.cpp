@@ -107,8 +107,8 @@ TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
-// Anyone between the game and the server can forge a configuration that is loaded without HTTPS. In the case "WithoutHttps", the
-// proxy of this test sends a forged configuration.
+// A configuration that is loaded without HTTPS can be forged. In the case "WithoutHttps", the proxy of this test sends a forged
+// configuration.
 TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     const bool isNear = GetParam() != "WithoutHttps", namesServers = GetParam() != "WithoutAddresses",
                isBelieved = isNear && namesServers;
@@ -610,8 +610,8 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithServerSave) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// The save on this device says that an account has already received the guest's progress. The save from the other device does not
-// say this. If the player chooses the save from the other device, the game must still not add the progress to the account again.
+// One save says that an account has already received the guest's progress. The player chooses the other save, but the game must
+// not add the progress again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "vkm", .id = "1"});
@@ -626,8 +626,8 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// After the purchase of a daily offer, the game uploads its save with the field "rewrite". This field makes the server replace
-// its own save. The game must not send this field if the server has a newer save from another device.
+// After the purchase of a daily offer, the game's upload replaces the server's save (field "rewrite"). It must not replace a
+// newer save from another device.
 TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerServerSave) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
@@ -649,8 +649,8 @@ TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerServerSave) {
     EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
-// The server must know that a quest is completed before it receives the gold for the quest. Otherwise the player could collect
-// the same reward again on another device.
+// The server must receive the completed quest before its gold. Otherwise, the player could collect the same reward again on
+// another device.
 TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);
@@ -707,8 +707,8 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
         << "a player who has logged in must not be asked to choose between two saves of the guest";
 }
 
-// The save on this device and the save from the other device each contain a win whose results the player has not seen yet. The
-// player chooses one save. The game must count only the win and the quest progress in this save.
+// Both saves contain a win whose results were not shown yet. The game must count only the win and the quest progress in the
+// selected save.
 TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAreCounted) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();

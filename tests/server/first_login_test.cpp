@@ -122,8 +122,8 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     });
 }
 
-// The player logs in while the game server is down, sees a new account without progress, and does not play. When the server
-// responds again, the game must show the guest's progress.
+// The player logs in while the game server is down, and does not play. When the server responds again, the game must show the
+// guest's progress.
 TEST_F(FirstLogin, AccountShowsGuestProgressAfterServerOutage) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
@@ -316,8 +316,8 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// The servers fail while the guest logs in, so the account does not receive the guest's progress. The player continues with the
-// account until it has the same level as the guest, and then logs in again.
+// Because the servers fail, the account does not receive the guest's progress. The player wins levels until the account has the
+// guest's level, and logs in again.
 TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
@@ -346,8 +346,7 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save comes from an older version of the game. That version only stored whether the server knew the player's whole progress.
-// The current version also stores which progress the server knows.
+// The save comes from an older version of the game, so it does not contain which progress the server knows.
 TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

@@ -61,8 +61,7 @@ TEST_F(ExpiringItems, AmuletLosesOneDayIfClockIsSetBack) {
 TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    // If the clock is set back by one minute, the game treats this as a correction. If it is set back by two minutes, the game
-    // treats this as cheating, and the amulet loses a day.
+    // The game accepts that the clock is set back by one minute. If it is set back by two minutes, the amulet loses a day.
     for (int i = 0; i < 2; ++i) {
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();

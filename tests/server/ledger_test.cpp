@@ -37,14 +37,7 @@
 // This test plays at random on several accounts and two devices. It keeps a record ("the books") of what each account should
 // have.
 //
-// Each object `Life` is one process of the game on one device. The process ends without warning, as if the game were killed. A
-// file passes the books and the data of the simulated servers to the next process.
-//
-// At the end of a run, no account may have less than the player has won and bought. An account may have more only if a response
-// was lost, and another device or the server has also changed the account.
-//
-// The environment variable HOLLYFEN_LEDGER_RUNS sets the number of runs, and HOLLYFEN_LEDGER_FIRST the number of the first run.
-// Every third run has no save server.
+// Each object `Life` is one process of the game on one device. The process ends without warning, as if the game were killed.
 using namespace hollyfen;
 using rt::Value;
 
@@ -55,14 +48,13 @@ using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // changes a record that has the form of a save
 
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
-// The devices that are checked at the end of a run, in this order. First both devices upload their changes. Then device 0 is
-// checked again, because it must also receive the changes of device 1.
+// The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
+// device 1.
 constexpr int audits[] = {0, 1, 0};
-// The duration of a sale. The game's clock may lag behind the server's clock by the delay of a response, so the sale must be
-// longer than this delay.
+// The duration of a sale. It must be longer than the delay of a response, because the game's clock may lag behind by this delay.
 constexpr int saleSeconds = 10;
-// The items and gold that each device buys. No other change of an account may have the same amount as one of these purchases,
-// because the game recognises its own changes in the server's data only by their amounts.
+// The items and gold that each device buys. No other change may have the same amount, because the game recognises its own changes
+// only by their amounts.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
@@ -178,8 +170,8 @@ public:
         end();
     }
 
-    // Ends the process, as if the game were killed. In most cases, this happens during an action. The game must have saved this
-    // action either completely or not at all.
+    // Ends the process like a killed game, usually during an action. The game must have saved this action completely or not at
+    // all.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -243,16 +235,16 @@ private:
 
     // -- the books
     //
-    // The books contain what the test expects: a record for each account, with these members:
-    // - `states`: a list of all states of the account that would be correct
-    // - `open`: the devices on which the account was changed, if these changes are possibly not uploaded yet
+    // For each account, the books contain a record with these members:
+    // - `states`: all states of the account that would be correct
+    // - `open`: the devices whose changes of this account are possibly not uploaded yet
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: the device on which a guest plays whose progress this account is receiving; missing if there is no such guest
+    // - `awaits`: the device of the guest whose progress this account is receiving; missing if there is no such guest
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
-    // If both `lost` and `shared` are true, the account may have more than its `states` contain.
+    // If `lost` and `shared` are true, the account may have more than its `states` contain.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
@@ -305,8 +297,7 @@ private:
     }
 
     void shakeServers() {
-        // The game does not wait for a response that is 9 seconds late. `Refusal` must stay at the end of this list, because the
-        // server "verify" gets all conditions except the last one.
+        // `Refusal` must stay at the end of this list, because the server "verify" gets all conditions except the last one.
         constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
                                        {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
@@ -397,13 +388,13 @@ private:
         }
     }
 
-    // Returns the changes that the account gets if the player wins this level. After a login, the player is at level 1 until the
-    // server has sent the account's data. In this time, the player can win levels that the account has already passed, and may
-    // get the free boosters for these levels twice.
+    // Returns the changes that the account gets if the player wins this level.
     Change win(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
         };
+        // Until the server has sent the account's data, the player can win old levels again, and may get their free boosters
+        // twice.
         if (InterimSave::is(Connection::load())) doubt(present(), again);
         return pass(level);
     }
@@ -413,8 +404,8 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // Buys an item in the purchase window. The player keeps tapping the button while the purchase is pending. Sometimes the item
-    // is on sale, and the sale ends between two taps.
+    // Buys an item in the purchase window, and keeps tapping the button while the purchase is pending. Sometimes the item's sale
+    // ends between two taps.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -447,8 +438,8 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if the player possibly has only one booster of this kind left. The test must not use this last booster,
-    // because the server's list of boosters could then be empty, and other devices ignore an empty list.
+    // Returns true if the player may have only one booster of this kind left. The test must not use it, because other devices
+    // ignore an empty list of boosters.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
@@ -506,8 +497,8 @@ private:
         WheelDialog::hideIfAny();
     }
 
-    // Simulates that the guest has uploaded a save from another device. The player must then choose one of the two saves. If the
-    // player buys gold before the choice, the game adds the gold to both saves.
+    // Uploads a save from another device, and lets the player choose one of the two saves. Gold that was bought before the choice
+    // is added to both saves.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -529,8 +520,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an earlier login has no response yet, an account will later receive the guest's progress. The test expects that this
-        // is the progress on this device, so the player must not choose the other save.
+        // If an account will still receive the guest's progress, choose the save on this device, because the test expects its
+        // progress.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -597,8 +588,7 @@ private:
         driver_.run(1);
     }
 
-    // Makes all servers available and uploads the save. Then checks that the save is equal to the server's copy, and that it is
-    // one of the states that the test expects.
+    // Uploads the save. Then checks that the save is equal to the server's copy and to a state that the test expects.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
@@ -635,8 +625,7 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game must show the values in the save. But it may show fewer lives, because a life that has refilled by itself
-        // appears only when the map opens.
+        // The game must show the values in the save. But a life that has refilled by itself appears only when the map opens.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
@@ -668,7 +657,7 @@ private:
 
     const std::string folder_;
     const int device_;
-    const bool hasSaveServer_;
+    const bool hasSaveServer_; // false in every third run
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
@@ -684,6 +673,7 @@ private:
 TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
     const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
+    // The number of the first run, and the number of runs.
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
     // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.

@@ -104,8 +104,8 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     rt::app().pass(8);
     told.clear();
     hangs = false;
-    // After two timeouts in a row, another timeout of this server would also end all waiting requests. But the next request fails
-    // because the game cannot create it. The server has not caused this failure, so the login must still be sent.
+    // The next request fails because the game cannot create it. This must not count as the third timeout in a row, which would
+    // end all waiting requests.
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
@@ -113,8 +113,8 @@ TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
     EXPECT_EQ(told, "login+ ");
 }
 
-// The error handler of a request may log in another player. Before that, the failures of all other requests must be reported,
-// because these requests belong to the first player.
+// An error handler may log in another player. Before that, the game must report the failures of all other requests, because they
+// belong to the first player.
 TEST_F(RequestQueue, AllPendingRequestsFailBeforeNextPlayerLogsIn) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });

@@ -49,8 +49,8 @@ struct SaveSynchronization : AccountTest {
             return world::Response::toCommand(answer);
         });
     }
-    // Makes the game server ignore all saves that the game uploads. The response to an upload is `said`. If `said` is not set,
-    // the response contains the account's old data.
+    // Makes the game server ignore all uploaded saves. The server responds with `said`, or with the account's old data if `said`
+    // is not set.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
@@ -62,8 +62,8 @@ struct SaveSynchronization : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // A guest on level 7 logs in to a new account. The save server fails to transfer the guest's progress, so the game itself
-    // adds the progress to the account.
+    // A guest on level 7 logs in to a new account. The save server fails, so the game itself adds the guest's progress to the
+    // account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
@@ -71,8 +71,8 @@ struct SaveSynchronization : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // The player wins a level offline, but the game is closed before it shows the results. Then the player continues on a tablet,
-    // which changes the account at the server. Finally the player logs in on this device again.
+    // The player wins a level offline, but does not see the results. Then the player plays on a tablet, and logs in on this
+    // device again.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -82,8 +82,7 @@ struct SaveSynchronization : AccountTest {
         connect("fbm");
         syncTwice();
     }
-    // A guest wins 500 gold in the mini-game's tournament. The server adds the gold to the guest's account, but the game does not
-    // know this, because the response with the prize is truncated.
+    // A guest wins 500 gold in a tournament. Only the server knows this, because the response with the prize is truncated.
     void losePrize() {
         const int before = gold();
         Connection::up();
@@ -171,8 +170,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The first player has paid for gold and logged out. The gold is added to this player's save while a second player is logged in
-// and has just used a booster.
+// The first player's gold arrives late, while a second player is logged in and has just used a booster.
 TEST_F(SaveSynchronization, BoosterUsedBySecondPlayerIsNotDeductedFromFirst) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
@@ -300,8 +298,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save comes from an older version of the game. That version only stored whether the server knew the player's whole progress.
-// The current version also stores which progress the server knows.
+// The save comes from an older version of the game, so it does not contain which progress the server knows.
 TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -324,8 +321,8 @@ TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports a wrong purchase time
-// (`buyTime`) for the expired amulet, and no purchase time for the new amulet.
+// An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
+// (`buyTime`) for both.
 TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -370,10 +367,11 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     EXPECT_EQ(count(me(), amulet), 0);
 }
 
-// The player starts a level, which costs a life, and logs out before the server has responded. So the game does not know whether
-// the server has deducted the life. A few seconds later, a new life is due anyway.
+// The player starts a level and logs out before the server has responded. So the game does not know whether the server has
+// deducted a life.
 TEST_F(SaveSynchronization, LevelWonAfterLogoutReturnsTheSpentLife) {
     startLoggedIn({.level = 12});
+    // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.set({Condition::Late, 1}, "game");
     Connection::startLevel(Value::record());
@@ -385,8 +383,8 @@ TEST_F(SaveSynchronization, LevelWonAfterLogoutReturnsTheSpentLife) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
-// The player uses a booster and logs out. The game could not report the use, because the server had refused the previous request.
-// The booster must not be deducted from the next player.
+// The player uses a booster and logs out before the game can report this to the server. The booster must not be deducted from the
+// next player.
 TEST_F(SaveSynchronization, BoosterUsedByFirstPlayerIsNotDeductedFromSecond) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -419,8 +417,7 @@ TEST_F(SaveSynchronization, MiniGameStarsAreKeptIfServerIsBusy) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// The player starts the mini-game twice. The first game is the last free game of the day, the second game costs gold. The
-// server's responses to both starts are lost.
+// The player starts a free mini-game, and then a mini-game that costs gold. The responses to both starts are lost.
 TEST_F(SaveSynchronization, GoldForUnconfirmedMiniGameIsRefunded) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
@@ -485,8 +482,8 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// Before the game uploads a save, it asks for the gold in the player's account, because the player may have bought gold on
-// another device. After three responses without this number, the game uploads the save anyway.
+// Before an upload, the game asks for the gold in the player's account. After three responses without this number, the game
+// uploads the save anyway.
 TEST_F(SaveSynchronization, SaveIsUploadedEvenIfResponsesOmitGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
@@ -576,8 +573,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     EXPECT_EQ(gold(), 530);
 }
 
-// The save comes from an older version of the game, which stored the server's last known data as a single record. The current
-// version stores a list of records.
+// In this save from an older version of the game, `known_to_server` is a single record and not a list.
 TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
@@ -640,8 +636,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On the tablet, the player has won level 9 and accepted a life from a friend. A win also gives the player a life. So the server
-// has exactly as many lives as if it already knew the last win on this device, although it does not.
+// After the win on the tablet, the server has as many lives as if it knew the last win on this device. The game must still upload
+// this win.
 TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
