@@ -2,9 +2,7 @@
 
 namespace hollyfen {
 
-// Reports events to an attribution service, which finds out which advertisement has brought a player to the game. The device's
-// attribution module sends the events. If the device has no such module or the module is disabled, nothing is sent. The server
-// settings (see Deployment) contain the service's tokens for the game and for each event.
+// Reports events to an attribution service, which finds out through which advertisement a player has come to the game.
 class AttributionTrackerData {
 public:
     static constexpr const char* environment = "production";

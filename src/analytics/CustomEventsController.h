@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Events for the steps of loading the game, and for the screens from which players invite friends or ask friends for help. The
-// game does not send any of these events yet.
+// Events about loading the game, and about asking friends for help. The game does not send any of these events yet.
 class CustomEventsController {
 public:
     static constexpr const char* MODULE_LOAD_START = "module_load_start";

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Reports to a statistics service which steps of loading the game are complete, and uploads the log after an error or a crash.
-// Does nothing until the remote configuration has enabled this monitor.
+// Reports the steps of loading the game to a statistics service, and uploads the log after an error or a crash.
+// Does nothing until the remote configuration enables it.
 class GameLoadingMonitor {
 public:
     static constexpr const char* E_UNCATCHED_ERROR = "uncatched_error";
@@ -19,8 +19,8 @@ public:
     static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();
-    // Uploads `text`, or the log of the current run if `text` is missing. Uploads only one log per run; further calls do nothing.
-    // `delay`: milliseconds until the upload.
+    // Uploads `text`, or the log of the current run if `text` is missing. Only one log is uploaded per run.
+    // `delay`: in milliseconds
     static void sendLogToServer(const std::string& title = "misc", int delay = 200, const std::optional<std::string>& text = {});
 };
 

@@ -45,9 +45,7 @@ Value response(const std::string& tag, const std::string& recipient, const Value
     return withSubtypes(parameters, options);
 }
 
-// After a tap on an advertisement, `subtype1` may contain three subtypes in one text, for example "kad_a_b_c" or "ad_kad_a_b_c".
-// Returns a copy of `options` in which "a", "b" and "c" are separate subtypes. If `subtype1` does not contain "kad", returns
-// `options` itself.
+// Splits the name of an advertisement into subtypes: "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

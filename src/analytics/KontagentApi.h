@@ -9,9 +9,8 @@
 
 namespace hollyfen {
 
-// Sends messages to the event collector, a statistics service. Each message is sent immediately in its own request, and failed
-// requests are not repeated. If the key or the address of the collector is missing, nothing is sent. `options` is a record with
-// optional members: `subtype1` to `subtype3`, `data`, and the members that are listed at each function.
+// Sends messages to the event collector, a statistics service. Failed requests are not repeated.
+// Most functions accept the options `subtype1` to `subtype3` and `data`. Further options are listed at each function.
 class KontagentApi : public rt::Owner {
 public:
     using Text = const std::string&;
@@ -32,8 +31,8 @@ public:
     void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
-    // The next functions report the invitations and other messages that the player sends to other people, and the responses of
-    // these people. A message and its responses have the same tag. `recipients`: ids of the people, separated by commas.
+    // Invitations and other messages that the player sends to other people, and the responses of these people.
+    // A message and its responses have the same tag. `recipients`: ids, separated by commas
     void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackInviteResponse(Text tag, Text recipientId, Options options = {});
     void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
@@ -65,8 +64,7 @@ private:
 
     const std::string key_, collector_, appStart_;
     std::string runId_;
-    // `responseTag_`: tag of the message that has brought the player to the game. `clickTag_`: tag of the advertisement that the
-    // player has tapped. trackApplicationAdded() sends `clickTag_`, or `responseTag_` if `clickTag_` is empty.
+    // Tags of the message and of the advertisement that have brought the player to the game.
     std::string responseTag_, clickTag_;
     bool introduced_ = false; // true after the first message; only the first message contains the version of the protocol
     int pageRequests_ = 0;

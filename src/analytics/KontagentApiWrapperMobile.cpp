@@ -150,8 +150,7 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    // Report the frame rate regularly. Use the game's clock, which stops while the device sleeps. A timer would send all missed
-    // reports at once when the device wakes up.
+    // Use the game's clock, which stops while the device sleeps. A timer would send all missed reports when the device wakes up.
     if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 

@@ -10,8 +10,7 @@
 
 namespace hollyfen {
 
-// Reports to a statistics service what the player does. Adds data such as the player's id, the level and the screen to each
-// message, and sends the message through `api`.
+// Reports to a statistics service what the player does. Adds data such as the player's id and level to each message.
 class KontagentApiWrapperMobile : public rt::Owner {
 public:
     static KontagentApiWrapperMobile& instance();

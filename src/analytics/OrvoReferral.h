@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Reports the link through which the player has come to the game's page in the app store. The link is reported only once after
-// each installation of the game.
+// Reports through which link the player has come to the game's page in the app store. Does so only once per installation.
 class OrvoReferral {
 public:
     static inline std::string uniqueTrackingTag; // tag of the link; empty if the player has not used a link with a tag

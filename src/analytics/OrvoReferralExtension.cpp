@@ -16,8 +16,7 @@ OrvoExtension& extension() {
     return one;
 }
 
-// Splits the text at the separator, and returns the name and the value of each part that has the form "name=value". Parts without
-// an equals sign or with several equals signs are left out.
+// Splits the text at the separator into pairs of name and value. Leaves out parts that do not have the form "name=value".
 std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);

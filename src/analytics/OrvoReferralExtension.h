@@ -6,9 +6,8 @@
 
 namespace hollyfen {
 
-// The interface to the device's install referrer module, which knows through which link the player has found the game in the app
-// store. Before init() is called, all functions except isSupported() and isInited() throw an exception. If the device has no such
-// module, the functions whose names begin with "get" throw an exception.
+// The device's install referrer module. It knows through which link the player has found the game in the app store.
+// Call init() first. Otherwise, the other functions throw an exception.
 class OrvoReferralExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.referralextension.OrvoReferralExtension";
@@ -26,6 +25,7 @@ public:
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
 
+    // The next functions throw an exception if the device has no install referrer module.
     static std::string getVersion();
     static std::string getAndroidStoreIntentRaw();      // for example "a=b;referrer=utm_source%3Dpromo"
     static std::string getAndroidStoreReferralString(); // for example "utm_source=promo"; empty if there was no link

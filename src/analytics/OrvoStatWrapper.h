@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// Reports events to our own statistics service. The game calls many of these functions, but nothing is sent, because the game
-// never calls init(). Parameters that are below 0, and an empty `payFrom`, are left out of the event.
+// Reports events to our own statistics service. The game never calls init(), so nothing is sent.
+// Parameters below 0 are left out of the event.
 class OrvoStatWrapper {
 public:
-    // Values for `payFrom`: the place in the game where the player has paid. The first four values are for payments with gold,
-    // the other four for payments with real money. ACTION means a special offer, and MINER means the mini-game.
+    // Values for `payFrom`: where the player has paid with gold (PAY_...) or with real money (REAL_...).
+    // ACTION is a special offer, and MINER is the mini-game.
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Sends events to the statistics service of our partners. Before init() is called, the events go to the partners' test server,
-// without a signature. If there is no internet connection, events are lost.
+// Sends events to the statistics service of our partners. Until init() is called, the events go to the partners' test server.
 class PellStatistics {
 public:
     static constexpr const char* MISSION_TYPE_STARTED = "started";

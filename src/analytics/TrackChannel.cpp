@@ -45,14 +45,14 @@ void TrackChannel::sendCustom(std::string_view type, int value, std::string_view
     send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++sort_ : value}}));
 }
 
-// Returns a hash of all values and the secret. The values are sorted by their names. If a value contains an equals sign, only the
-// part before it is used, because the server does the same.
+// Returns a hash of the secret and of all values, sorted by their names.
 std::string TrackChannel::signature(const Value& fields) const {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::onWire(value));
     std::ranges::sort(pairs);
     std::string text;
     for (const std::string& pair : pairs) {
+        // If a value contains an equals sign, use only the part before it, because the server does the same.
         const std::size_t from = pair.find('=') + 1;
         text += pair.substr(from, pair.find('=', from) - from);
     }

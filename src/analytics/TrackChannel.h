@@ -10,9 +10,7 @@
 
 namespace hollyfen {
 
-// Sends events to a statistics server. Each event is a separate HTTP request, with a signature if `secret` is set. The next
-// request is sent when the previous request has ended. If a request fails or times out, it is not repeated, and its event is
-// lost.
+// Sends events to a statistics server, one HTTP request at a time. If a request fails, its event is lost.
 class TrackChannel : public rt::Owner {
 public:
     std::string endpoint; // address of the server; empty: nothing is sent

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Prepares the device for push notifications: requests a push token, and sends it to our servers together with the player's ids.
+// Requests the device's token for push notifications, and sends it to our servers.
 // The token must never be written to the log.
 class APN {
 public:

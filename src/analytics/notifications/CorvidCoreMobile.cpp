@@ -44,17 +44,17 @@ constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
                           {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
                           {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
-// The player's settings for notifications; true means that this kind of notification is allowed. Each setting is stored under the
-// number of its row in PushSettingDialogMobile. If the quests are disabled, this window has no row for `quests`, and the numbers
-// of the rows for `purchases` and `all` are lower by one.
+// The kinds of notifications that the player allows.
 struct Switches {
     bool lives, wheel, quests, purchases, all;
 
     static Switches stored() {
+        // Each setting is stored under the number of its row in PushSettingDialogMobile.
         int row = 0;
         const auto next = [&row] {
             return !SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row++)).boolean();
         };
+        // This dialog has no row for the quests if they are disabled.
         return {next(), next(), Connection::IS_QUESTS_ENABLE && next(), next(), next()};
     }
 };
@@ -94,8 +94,7 @@ void CorvidCoreMobile::loadConfig() {
     });
 }
 
-// If the player has opened the game by clicking on the notification about full lives, the next reminder must not appear earlier
-// than one hour after the player has left the game.
+// If the notification about full lives has brought the player back, the next reminder appears at least an hour after they leave.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
@@ -127,8 +126,7 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        // The player has never used a free spin of the wheel of fortune. Remind them in exactly one day. If this time is at
-        // night, the plan drops the reminder.
+        // The player has never used a free spin of the wheel of fortune. Remind them in exactly one day, but not at night.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
@@ -164,10 +162,10 @@ void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
                                          LangManager::get(kind.message), double(kind.repeat));
 }
 
-// Returns true if the server's configuration allows this notification. Notifications that are not in the configuration are
-// allowed. If the field `on` is a text, every text except the empty text means true, even "0".
+// Returns true unless the server's configuration forbids this notification.
 bool CorvidCoreMobile::isOn(int id) const {
     const rt::Value on = serverConfig_[std::to_string(id)]["on"];
+    // Every text except the empty text means true, even "0".
     if (on.isText()) return !on.text().empty();
     return !on.isNull() && on.boolean(true);
 }

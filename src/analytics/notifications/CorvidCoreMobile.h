@@ -8,8 +8,7 @@ namespace hollyfen {
 
 class DayPlan;
 
-// Schedules notifications that remind the player to come back to the game. The notifications are scheduled each time the player
-// leaves the game, and cancelled when the player returns.
+// When the player leaves the game, schedules reminders to come back. Cancels the reminders when the player returns.
 class CorvidCoreMobile : public rt::Owner {
 public:
     static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
@@ -28,8 +27,8 @@ private:
     void planWheel(DayPlan& plan) const;
     void planQuests(DayPlan& plan) const;
     void planPurchases(DayPlan& plan) const;
-    // Adds a notification that should appear `seconds` after the player has left the game, but not earlier than `delay_` allows.
-    // If this time is at night, the notification is moved to the next morning.
+    // Plans a notification for `seconds` after the player leaves the game. If this time is at night, plans it for the next
+    // morning.
     void wish(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;

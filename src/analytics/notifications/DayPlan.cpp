@@ -34,7 +34,7 @@ std::vector<DayPlan::Entry> DayPlan::entries() const {
         std::int64_t earliest = wishes.begin()->first;
         for (const auto& [wished, id] : wishes) {
             const std::int64_t seconds = std::max(wished, earliest);
-            if (timeTrim(seconds) != seconds) break;
+            if (timeTrim(seconds) != seconds) break; // it is night: drop this reminder and all later ones of this day
             all.push_back({id, seconds});
             earliest = seconds + INTERVAL * Timestamp::HOUR;
         }

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Plans reminders so that none of them appears at night, and so that there are some hours between two reminders. All times that
-// are named `seconds` are counted from the creation of the plan.
+// Plans reminders: none at night, and some hours between two reminders.
+// All times that are named `seconds` are counted from the creation of the plan.
 class DayPlan {
 public:
     static constexpr int INTERVAL = 3;                // minimum number of hours between two reminders on the same day
@@ -24,8 +24,8 @@ public:
     std::int64_t timeTrim(std::int64_t seconds) const;
     // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
-    // Returns the planned reminders. If there are fewer than INTERVAL hours between two reminders on the same day, the second is
-    // moved to a later time. If a reminder would appear at night, it is dropped together with all later reminders of that day.
+    // Returns the planned reminders, with at least INTERVAL hours between two reminders on the same day.
+    // Reminders that no longer fit into the day are dropped.
     std::vector<Entry> entries() const;
 
 private:
