@@ -9,8 +9,7 @@ namespace hollyfen {
 class FriendMapIcon;
 class MapLevel;
 
-// Shows the pictures of up to three friends who have reached the same level, one picture behind the other. If a friend is stuck
-// on this level, a tap on the friend's picture sends help.
+// Shows the pictures of up to three friends who have reached the same level. A tap on a stuck friend sends help.
 class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;

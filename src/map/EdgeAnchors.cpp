@@ -10,11 +10,10 @@
 namespace hollyfen {
 namespace {
 
-// The layout grows with the longer side of the window, but only until this side is `mostUpright` times (in portrait orientation)
-// or `widest` times (in landscape orientation) as long as the shorter side. If the layout grew further, its elements would
-// overlap.
+// Largest ratio of the screen's longer side to its shorter side, in portrait and in landscape orientation, see longerSide().
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
+// Returns the longer side of the screen, but less if the screen is very long. Otherwise, the layout's elements would overlap.
 double longerSide() {
     return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
 }
@@ -23,8 +22,7 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Does not use scale(), because scale() adds rounding errors. apply() cuts off the decimals of the positions, so even a tiny
-// error could move the children by a whole unit.
+// Do not use scale() here. Its rounding errors could move a child by a whole unit, because apply() cuts off the decimals.
 rt::Rect EdgeAnchors::inSight() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

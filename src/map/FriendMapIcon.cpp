@@ -70,8 +70,7 @@ void FriendMapIcon::setState(State state) {
     showCall(jammed);
 }
 
-// Places the speech bubble to the left of the friend's picture. If the left edge of the screen would cut the bubble off, places
-// the bubble below the picture. Hides the bubble while the picture is outside the screen.
+// Places the speech bubble to the left of the friend's picture, or below the picture if the screen is too narrow.
 void FriendMapIcon::placeCall() {
     call_->setMatrix(matrixTo(calls_));
     const double middle = toGlobal(web_->position()).x;

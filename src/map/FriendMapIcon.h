@@ -8,14 +8,13 @@
 
 namespace hollyfen {
 
-// A friend's picture on the map. If the friend is stuck on a level, the picture hangs in a spider's web and reacts to touches,
-// and a speech bubble asks for help. The speech bubble is added to the layer `calls`, which is in front of the pictures of all
-// friends.
+// A friend's picture on the map. A friend who is stuck on a level hangs in a spider's web and asks for help in a speech bubble.
 class FriendMapIcon : public Container {
 public:
     enum State { JAMMED, NOT_JAMMED };
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
+    // `calls`: layer for the speech bubbles, in front of all friends' pictures
     FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), calls_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);

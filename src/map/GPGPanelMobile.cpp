@@ -22,14 +22,13 @@ void GPGPanelMobile::addListenerFromBtn() {
     onPress("btn_quests", [this] { open(showQuests); });
 }
 
-// Calls the function `screen`, which opens one screen of the device's game services. If the player is not signed in to the game
-// services, starts the sign-in first. The function is then called when the sign-in has ended, even if it has failed.
+// Calls `screen`, which opens a screen of the device's game services. If necessary, signs the player in first.
 void GPGPanelMobile::open(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)
             screen();
         else
-            service().init(screen);
+            service().init(screen); // calls `screen` even if the sign-in has failed
     }
     hide();
 }

@@ -26,8 +26,8 @@ namespace {
 constexpr double recoveryTick = 1000; // milliseconds
 
 // Returns true while the panel must keep showing the old numbers of lives and gold:
-// - While the wheel of fortune turns. The prize is credited before the wheel stops, and the numbers must not reveal the prize.
-// - While the spinner is shown. During a login, the player's data may still contain the default values of a new player.
+// - while the wheel of fortune turns, because the new numbers would reveal the prize
+// - while the spinner is shown, because the player's data may be incomplete during a login
 bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the new number of lives from the save. This number is calculated with the game server's time. If this function simply
-// increased `player.life` by 1, the player could get the same life twice after the server has corrected the game's clock.
+// Reads the lives from the save instead of adding one. Otherwise, the player could get the same life
+// twice when the server corrects the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
@@ -178,8 +178,8 @@ void MainPanel::replaceSlideOuts() {
     keepSlideOuts();
 }
 
-// Adds the slide-out panels and the Facebook button to this panel if they are missing. The screens share some of these objects,
-// and Display::switchScreen() always removes the shared objects, even if the new screen is the map again.
+// Adds the slide-out panels and the Facebook button if they are missing. Display::switchScreen() removes some of them, even if
+// the new screen is the map again.
 void MainPanel::keepSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// The controls in front of the map: the number of lives, the time until the next life, the amount of gold, and the buttons. A new
-// panel is created whenever the player enters the map. The subclass MainPanelMobile places the controls on the screen.
+// The controls in front of the map, such as the lives, the gold and the buttons. A new panel
+// is created whenever the player enters the map.
 class MainPanel : public Container {
 public:
     static inline MainPanel* instance = nullptr; // null while the map is not shown

@@ -76,8 +76,7 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// This function does not call Sprite::freeze(), which would draw the panel into a texture. Drawing a texture of the size of the
-// screen would be slow, and the texture would soon be outdated, because the countdown on the panel goes on.
+// Does not call Sprite::freeze(), because drawing the whole panel into a texture would be slow.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }

@@ -11,8 +11,7 @@ class QuestsListView;
 class SaleBadge;
 class SocNetworkPanelMobile;
 
-// The map's controls with their layout for portrait and landscape orientation. This class places the controls along the edges of
-// the screen, and also shows the current sales and the list of quests.
+// Places the map's controls along the edges of the screen. Also shows the current sales and the list of quests.
 class MainPanelMobile : public MainPanel {
 public:
     static inline bool hasInited = false;
@@ -37,8 +36,7 @@ public:
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    // Reloads the quests two seconds after the call. If the function is called again during these two seconds, usually because
-    // the player is now logged in, it reloads the quests immediately.
+    // Reloads the quests after two seconds, or immediately if this function is called again during that time.
     void notifyQuestProfileChange();
 
 protected:

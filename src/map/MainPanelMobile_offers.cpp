@@ -48,8 +48,7 @@ void pollNetwork() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
-// Creates a new quest storage, which loads the quests from the current player's save. Returns null if the player has not reached
-// the first level with quests, or if the server has disabled quests.
+// Creates a new storage for the current player's quests. Returns null if there are no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
     if (!hasQuests()) return nullptr;
@@ -148,8 +147,8 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// Called when the player leaves the map. If the player starts a level or the mini-game before the quests have been loaded, loads
-// the quests now, so that the level or the mini-game counts towards them.
+// Called when the player leaves the map. If a level begins before the quests have loaded, loads
+// them now, so that the level counts towards them.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

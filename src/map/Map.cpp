@@ -26,8 +26,7 @@ namespace {
 constexpr int firstWithMobilePlaces = 3;
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
-// Number of updates per second for the rings around the player's level. More updates would take more time, but make no visible
-// difference, because the rings are blurred.
+// Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
 constexpr double pulseRate = 30;
 constexpr double shineRate = 20; // frames per second
 
@@ -40,8 +39,7 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
     return found == children.end() ? nullptr : &*found;
 }
 
-// Returns the position of a level's button in the layout of its location. `place` is the number of the level within the location,
-// from 1. Returns an empty value if the layout does not contain this button.
+// Returns the position of a level's button in the layout of its location. `place`: the level's number in the location, from 1
 std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const places = childOf(location, group);
     const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
@@ -111,8 +109,8 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// If a touch hits no button, the touch's target is the map object. The target must not be the picture of a location, because that
-// picture can be replaced during the touch.
+// If a touch hits no button, its target is the map. A location's picture must not be the
+// target, because it can be replaced during the touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
@@ -269,8 +267,7 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// This function does not call Sprite::freeze(), which would draw the map into a texture. Drawing a texture of the size of the
-// screen would take more time than the few draw calls of the map.
+// Does not call Sprite::freeze(), because drawing a texture as large as the screen would take longer than drawing the map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

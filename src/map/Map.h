@@ -16,12 +16,11 @@ class MapClouds;
 class MapLevel;
 class MapMarker;
 
-// The map on which the player chooses a level. It shows the pictures of the locations one above the other, with location 1 at the
-// bottom, and a button for each level. Location k reaches from y = -760 k to y = -760 (k - 1). Scrolling changes the position of
-// the whole map object. The level buttons are created when the player opens the map for the first time, and are then kept.
-// Pictures are only loaded while the map is shown, and only if they are near the screen.
+// The map on which the player chooses a level. It shows the pictures of the locations, one
+// above the other, and a button for each level.
 class Map : public rt::Sprite {
 public:
+    // Location 1 is at the bottom. Location k reaches from y = -760 k to y = -760 (k - 1).
     static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of a location's picture in pixels
     static constexpr int calcWidthMap = 1266;           // width of a location's picture in map units
     static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this many game steps is a drag, not a tap
@@ -49,8 +48,8 @@ public:
     void unloadData();     // must be called whenever the player leaves the map
     void dispose() override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    // Must be called when the player's level has changed. The player's marker walks to the new level. `now`: true to move the
-    // marker to the new level without an animation.
+    // Must be called when the player's level has changed. Moves the player's marker to the new level.
+    // `now`: true to move the marker without an animation
     void updateMap(bool now = false);
     void setNewStatusLevels(bool now = false);
     void updateLevel(int level);                // updates the level's button, for example after a win
@@ -62,9 +61,9 @@ public:
 
     // -- Map_scroll.cpp
 
-    // Scrolls to the position (x, y), or as near to it as the map's bounds allow. A larger y shows higher locations.
-    // - `now`: true to jump to the position without an animation.
-    // - `keepTarget`: true to ignore x and y, and to go on scrolling to the previous target.
+    // Scrolls to (x, y), but not beyond the map's bounds. A larger y shows higher locations.
+    // - `now`: true to jump there without an animation
+    // - `keepTarget`: true to ignore x and y, and to go on scrolling to the previous target
     void mapGo(double y, double x, bool now = false, bool keepTarget = false);
     void mapGoToCurrentLevel(bool now = false);
     void mapGoToCurrentBoss(bool now = false);
@@ -85,8 +84,7 @@ public:
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
-    // Reads the player's number of lives from the save. Adds the life that the player gets back for a won level, if the save does
-    // not contain this life yet.
+    // Reads the player's lives from the save. Adds the life for a won level if the save does not contain it yet.
     static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends
@@ -94,8 +92,8 @@ public:
     static inline bool playerAvaIsMoving = false;
     MapLevel* curLevel = nullptr; // the level at which the player's marker stands, or to which the marker walks
 
-    // Creates the player's marker and the friends' pictures. After a win, the marker walks to the next level, and then the
-    // level's window opens. `showAfterWalk`: false if the window must not open after the next walk.
+    // Creates the player's marker and the friends' pictures.
+    // `showAfterWalk`: true to open the level's window when the marker has walked to the next level
     void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
     void buildChips(); // creates all friends' pictures again, each at the friend's current level

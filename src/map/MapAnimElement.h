@@ -13,9 +13,8 @@ struct LayoutChild;
 
 namespace hollyfen {
 
-// A decoration of a map location. It consists of a picture and the picture's animation. The decorations of location N are the
-// children of the layout "animation_in_location_N". `position` is the position of the child. All other members are read from the
-// child's `data-` attributes.
+// A decoration of a map location: a picture and its animation. The layout
+// "animation_in_location_N" contains the decorations of location N.
 struct MapAnimElement {
     // An endless animation of one property from its start value to `value` and back.
     struct Swing {
@@ -31,6 +30,7 @@ struct MapAnimElement {
     void animate(rt::Picture& picture, rt::Clock& clock) const;
 
     rt::Point position;
+    // The members below are read from the `data-` attributes of the decoration in the layout.
     std::string textureName, atlasName;
     rt::Blend blendMod = rt::Blend::Normal;
     double hAlign = 0, vAlign = 0; // position of the pivot, as a fraction of the picture's width and height

@@ -20,8 +20,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Add this offset to convert a position from a location's layout to the layer with the location's decorations. In the layout,
-// y = 0 is the lower edge of the location. In the layer, y = 0 is the upper edge.
+// Offset from positions in a location's layout (y = 0 at the lower edge) to positions in its layer (y = 0 at the upper edge).
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
@@ -76,14 +75,14 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        // width() and height() include the scale, but setPivot() expects unscaled values. Therefore, the pivot is not the centre
-        // of the dot, and the dot appears slightly too far to the lower right. This is intended.
+        // The dot appears slightly too far to the lower right, because width() includes the
+        // scale, but setPivot() does not. This is intended.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }
 
-// Draws the dotted road between the levels that the player has reached in this location. The road also leads to the first level
-// of the next location, if the player has reached that level.
+// Draws the dotted road between the levels that the player has reached in this location,
+// and on to the first level of the next location.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
@@ -143,6 +142,7 @@ rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     rt::SpritePtr& layer = layerOf(location);
     if (!layer) layer = createAnimationToLocationNum(location);
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
+        // Draw the road again, because the player may have reached a new level.
         road->removeChildren(true);
         createLevelConnectors(*road, location);
     }

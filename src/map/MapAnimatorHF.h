@@ -9,16 +9,13 @@ namespace hollyfen {
 // - the boss in the location of the player's level
 // - a dotted road between the levels that the player has reached
 // - the animated pictures that are defined in the layout "animation_in_location_N"
-// MapAnimatorHF owns one layer with decorations for each location. The map shows these layers, but must not dispose them.
 class MapAnimatorHF {
 public:
     static constexpr int LENGHT_CAT_STEP = 30; // distance between two dots of the road, in map units
 
     static void init();
-    // Returns the layer with the location's decorations; null: there is no such location. The layer's origin is the upper left
-    // corner of the location. The same layer is returned until one of the functions below deletes it, so that the animations do
-    // not start again when the player scrolls. Only the road is created again by every call, because the player may have reached
-    // a new level.
+    // Returns the layer with the location's decorations; null: there is no such location. The layer must not be disposed, because
+    // it is used again when the player scrolls back.
     static rt::SpritePtr returnAnimationToLocation(int location);
     static void removeAnimationExceptLocation(int low, int high);
     static void deleteAllAnimation();         // deletes the layers of all locations that have levels

@@ -72,8 +72,8 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// When the player has won the last level of the map, there is no next level, so the player's level stays the same. In this case,
-// the last level does not count as the current level any more.
+// The player's level stays the same after the last level of the map. If this level
+// has been won, it is no longer the current level.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;
@@ -186,8 +186,8 @@ void MapLevel::showHelpMarker() {
 
 // -- taps
 
-// The button moves with the map, so it stays under the finger when the player drags the map. Therefore, the touch counts as a tap
-// only if the finger has moved less than a certain distance on the screen.
+// A touch counts as a tap only if the finger has hardly moved on the screen. The button stays
+// under the finger while the player drags the map.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {

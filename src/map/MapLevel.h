@@ -13,9 +13,8 @@ namespace hollyfen {
 
 class Map;
 
-// The button of one level on the map. The name of this object is the level's number. The object itself is only the background of
-// the button. The icon, the number and the stars are in separate layers of the map, because all objects in a layer can be drawn
-// in one draw call. While the level is far from the screen, the button is in no layer, and has no icon, number or stars.
+// The button of one level on the map. This object is only the button's background.
+// The icon, the number and the stars are in separate layers of the map, because each layer can be drawn in one draw call.
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button

@@ -8,9 +8,8 @@ namespace hollyfen {
 
 class SkelMapUser;
 
-// Marks the player's level on the map. The marker consists of the player's picture and a pointer below the picture. If the player
-// does not touch the screen for some seconds, the marker hops. The marker's animation cannot start again after the marker has
-// left the stage. Therefore, a new marker is created whenever the player enters the map.
+// Shows the player's picture at the player's level on the map. Hops if the player does not touch the screen for some seconds.
+// A new marker is created whenever the player enters the map, because its animation cannot restart after it has left the stage.
 class MapMarker : public rt::Sprite {
 public:
     // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.

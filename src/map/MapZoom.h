@@ -8,8 +8,7 @@ class PinchEvent;
 
 namespace hollyfen {
 
-// Zooms the map when the player pinches with two fingers. During the zoom, the same point of the map stays between the two
-// fingers. The map is in a container, which is scaled but never moves. The map itself moves inside this container.
+// Zooms the map when the player pinches with two fingers. The same point of the map stays between the fingers.
 class MapZoom : public rt::Owner {
 public:
     MapZoom();
@@ -23,8 +22,8 @@ private:
     static void findBounds();
     void onPinch(rt::PinchEvent& event);
 
-    rt::SpritePtr container_;
-    rt::Point held_; // the point of the map that was between the two fingers when the pinch began, in map units
+    rt::SpritePtr container_; // contains the map; it is scaled, but never moves
+    rt::Point held_;          // the point of the map that was between the two fingers when the pinch began, in map units
 };
 
 } // namespace hollyfen

@@ -30,8 +30,7 @@ namespace {
 
 constexpr double touchShineSeconds = 0.4;
 constexpr double glance = 100; // milliseconds between two checks for open windows
-// Number of checks in a row that must find no open window before the next level opens. One check is not enough, because half a
-// second may pass between the closing of a window and the opening of the next window.
+// The next level opens after this number of checks without an open window. Half a second may pass between two windows.
 constexpr int calmGlances = 7;
 
 // Loads the level's background while the player waits for the server's response.
@@ -113,8 +112,7 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// Called when the player's marker has walked to the next level. Opens this level, except while the tutorial, the wheel of fortune
-// or the mini-game is open. If another window covers the map, opens the level when this window has closed.
+// Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
 void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;

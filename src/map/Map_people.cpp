@@ -21,8 +21,9 @@ namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// Times in units of 1/30 s. `longestWalk`: the longest time for which the marker's walk prevents the screen from rotating.
-// `untilButtonsFollow`: time from the marker's arrival until the level buttons are updated.
+// Times in units of 1/30 s:
+// - `longestWalk`: how long the marker's walk may prevent the screen from rotating
+// - `untilButtonsFollow`: delay from the marker's arrival to the update of the level buttons
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
 // Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
@@ -46,8 +47,8 @@ void Map::initAvatars(bool showAfterWalk) {
     loadMe(); // must be called before buildChips(), so that the player's photo is loaded before the friends' photos
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // If the player logs in while the map is open, the friends' levels arrive later than the list of friends. The friends'
-    // pictures must then be created again.
+    // If the player logs in on the map, the friends' levels arrive after the list of
+    // friends. Create the friends' pictures again then.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -91,8 +92,7 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // A touch with a second finger can be the beginning of a pinch. Therefore, such a touch counts as a tap only when it has
-    // ended and was not part of a pinch.
+    // A second finger may begin a pinch. Therefore, its touch counts as a tap only when it has ended without a pinch.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);

@@ -29,8 +29,7 @@ constexpr double smallestNumber = 11; // height in pixels below which the number
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
-// Returns how far the map moves in this step if the distance `left` remains. The map moves by a sixth of the distance, but at
-// least by one unit, so that it stops exactly at the target.
+// Returns how far the map moves in this step: a sixth of the remaining distance `left`, but at least one unit.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
     return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
@@ -170,14 +169,13 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// Places the clouds above the location that the player has reached. The player can then scroll up to the distance `sight` above
-// this location. If the accessible part of the map does not fill the screen, the clouds are placed at the upper edge of the
-// screen. The position of the clouds does not depend on the parameter `sight`, so that the clouds do not jump when the player
-// zooms.
+// Places the clouds above the location that the player has reached. The player can scroll up
+// to the distance `sight` beyond this location.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
     if (!clouds_) initClouds();
+    // This position does not depend on `sight`. Otherwise, the clouds would jump when the player zooms.
     clouds_->setY(-std::max(edge + MapClouds::sight, bounds_.top) + MapClouds::sight - MapClouds::rise);
 }
 

@@ -71,8 +71,7 @@ void MenuPanel::firstArrival() {
     addAt(bgPortrait_, 0);
     onResize();
     addListenerFromBtn();
-    // After some seconds, enable touches again, in case another part of the game has disabled them by mistake. Do this even if
-    // the player has left the menu.
+    // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
     rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
 }
 

@@ -5,9 +5,7 @@
 
 namespace hollyfen {
 
-// The window about a locked location. It offers four ways to open the location: invite friends to the game, ask friends who
-// already play, pay with gold, or wait. If the player cannot log in to a social network, the window offers only to pay or to
-// wait.
+// The window about a locked location. The player can open the location with the help of friends or with gold, or wait.
 class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
 public:
     // `unlocks` contains a record {level_id, who_unlock_user_id} for each friend who has helped to open the location.

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player that a friend has opened the next location. If the player presses the "Continue" button, the game posts about
-// the new location on the player's wall at the social network.
+// Tells the player that a friend has opened the next location. The "Continue" button posts
+// this on the player's wall at the social network.
 class RoadBlockDialogFriend : public SingleDialog<RoadBlockDialogFriend> {
 public:
     void initAndShow() { show(); }

@@ -18,7 +18,7 @@ void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     const bool canInvite = InviteFriendsDialog::canShow();
     getChild("plus_btn").setVisible(canInvite && !user);
     getChild("vip_sticker").setVisible(canInvite && user && user->vip);
-    if (!canInvite) return setAlpha(0.5);
+    if (!canInvite) return setAlpha(0.5); // the player has no friend who could be invited to the game
     if (user) return ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
     onPress("plus_btn", [&window] {
         SendOpenLocationRequestDialog::getInstance().show();

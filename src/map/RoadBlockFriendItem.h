@@ -7,9 +7,7 @@ namespace hollyfen {
 
 class Dialog;
 
-// Shows the picture of one friend in a window. If there is no friend to show, this object contains a button with which the player
-// can ask friends to open the next location. Exception: if the player has no friend who could be invited to the game, this object
-// is always empty and half transparent.
+// Shows a friend's picture in a window. Without a friend, shows a button for asking friends to open the next location.
 class RoadBlockFriendItem : public Container {
 public:
     // Adds a RoadBlockFriendItem to `holder` and makes it as large as `holder`. `user`: the friend to show; null: none.

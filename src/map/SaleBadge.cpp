@@ -33,8 +33,7 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     });
 }
 
-// Adds sparkles to the panel and not to the badge. Sparkles in the badge would change its height, and the list of quests below
-// the badge would move.
+// Adds the sparkles to the panel. In the badge, they would change its height and move the list of quests below.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;

@@ -76,8 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// Closes the panel when a touch ends outside the panel. If the player taps the round button, the button calls toggle() after this
-// function. toggle() does not open the panel again, because the panel is still visible while it is closing.
+// Closes the panel when a touch ends outside it. The panel is still visible when the round button
+// then calls toggle(), so it does not open again.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// A panel with buttons that slides up from behind a round button. The panel closes when the player touches the screen outside the
-// panel. The screen with the round button must place the panel, and must open and close it when the player taps the round button.
+// A panel with buttons that slides up from behind a round button. Closes when the player touches the screen outside the panel.
 class SlideOut : public Container {
 public:
     bool panelShown = false; // true while the panel is fully open
@@ -16,10 +15,10 @@ public:
 
     virtual void show();
     void hide();
-    void toggle() { visible() ? hide() : show(); }
-    virtual void resetState(); // closes the panel without animation
-    // Places the panel behind the round button. `scale` is the button's scale. The panel gets the same scale, or a smaller scale
-    // if the panel would not fit between the button and the upper edge of the screen.
+    void toggle() { visible() ? hide() : show(); } // must be called when the player taps the round button
+    virtual void resetState();                     // closes the panel without animation
+    // Places the panel behind the round button. The panel gets the button's `scale`, or a
+    // smaller one if it would not fit on the screen.
     void placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale = 1);
     virtual void addListenerFromBtn() = 0;
     void removeListenerFromBtn();
