@@ -8,8 +8,7 @@ namespace hollyfen {
 // invitation is shown only once.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
-    // Adds the window for a new invitation to the queue of StartWindowsManager. `invitation`: a record with `text` and `time`. If
-    // `time` is the same as in the invitation that was shown last, the new invitation is ignored.
+    // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`
     static void setParam(const rt::Value& invitation);
     // If the invitation was already shown, or if the address of the game's group is unknown, disposes the window without showing
     // it.

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Tells a guest the advantages of a login to Facebook. Only shown if nobody has logged in to Facebook on this device before. When
-// the player presses the login button, the window closes, and then the login starts.
+// Tells a guest the advantages of a login to Facebook. Only shown if nobody has logged in to Facebook on this device before.
 class PopupFbConnection : public SingleDialog<PopupFbConnection> {
 public:
     void show() override; // if a tutorial is open, disposes the window without showing it
@@ -14,8 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // Keep this window when the screen changes. After a lost boss level, the player can request this window with a button that
-    // also opens the map. The window must then appear on the map.
+    // Keep this window when the screen changes, because a button after a lost boss level opens both this window and the map.
     bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

@@ -13,7 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // If the game changes from the map to a level before the window has appeared, the window must still appear later, because
+    // Keep this window if a level begins before the window has appeared, because
     // RateDialogManager calls show() only once per run.
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;

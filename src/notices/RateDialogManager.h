@@ -2,8 +2,7 @@
 
 namespace hollyfen {
 
-// Decides when the game asks the player for a rating: at most once per run, not in the first three days, and only when the player
-// is probably pleased, for example after three wins in a row.
+// Decides when the game asks for a rating: only when the player is probably pleased, and at most once per run.
 class RateDialogManager {
 public:
     static inline bool isNeedCheckMoveOrTime = false; // true if few moves or seconds were left in the current level

@@ -7,15 +7,14 @@
 
 namespace hollyfen {
 
-// A queue for windows that the game opens by itself, such as special offers. Only one of these windows is open at a time, and at
-// most `LIMIT` of them are shown per run. Each window is identified by the name of its class. The wheel of fortune also uses this
-// queue, but does not count towards `LIMIT`, because the player opens the wheel.
+// A queue for windows that the game opens by itself, such as special offers.
+// One window is open at a time, and at most `LIMIT` windows are shown per run.
 class StartWindowsManager {
 public:
     static constexpr int LIMIT = 3; // maximum number of windows per run
     static StartWindowsManager& instance();
 
-    void add_to_show(std::string_view name);
+    void add_to_show(std::string_view name);  // `name`: the name of the window's class
     void close_window(std::string_view name); // must be called when a window has closed, or could not open
     void clearQueueWindows();
     bool isPopupActive() const; // true if a window from this queue is open or waiting

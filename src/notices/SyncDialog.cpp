@@ -19,12 +19,11 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// Shows the level, the boosters and the gold of both saves. If this device's save has changed since the last call, for example
-// because the player has bought gold, the same change is made to the server's save. So the player keeps the gold with either
-// choice.
+// Shows the level, the boosters and the gold of both saves.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];
+    // Add the latest changes, such as bought gold, to the server's save too. The player then keeps the gold with either choice.
     if (compared_) compared_.reconcile(there, here_);
     compared_ = KnownSave(here_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };

@@ -7,16 +7,14 @@
 
 namespace hollyfen {
 
-// Lets the player choose between the save on this device and the save on the save server. The window stays open until the player
-// has chosen one of them.
+// Lets the player choose between the save on this device and the save on the save server. Stays open until the player has chosen.
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
     static inline bool isSync = false; // true from the call of show() until the window is gone
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
     // need to choose.
     static inline rt::Value rewriteFromServer;
-    // One of these functions is called when the player has chosen. `onDevice1Callback` must keep this device's save, and
-    // `onDevice2Callback` must replace this device's save with the server's save.
+    // Called when the player has chosen: `onDevice1Callback` must keep this device's save, `onDevice2Callback` must replace it.
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
     static void checkRewriteFromServer(); // opens the window if the player needs to choose
     static void dropConflict();           // closes the window without a choice; called when the player logs in or out

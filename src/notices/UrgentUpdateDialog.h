@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Tells the player that the servers no longer support this version of the game. The window stays in front of all other windows
-// until the player closes the game.
+// Tells the player that the servers no longer support this version of the game. The player cannot close this window.
 class UrgentUpdateDialog : public SingleDialog<UrgentUpdateDialog, BasePopUp> {
 public:
     static inline bool needUpdate = false;

@@ -60,8 +60,7 @@ void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
-// Returns the bounds of the object. If the object is a picture, its transparent margins are left out. For example, the pictures
-// of the map's level buttons have margins at the top and on the left.
+// Returns the bounds of the object without the transparent margins of its picture.
 rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
@@ -69,8 +68,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// Returns true if the highlighted object `item` is still inside its hole in the overlay. In this case, the hole is not redrawn,
-// so that it does not shrink and grow with an animated object, such as a pressed icon.
+// Returns true if `item` is still inside its hole in the overlay. Small movements do not count, so
+// that the hole does not follow an animated icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
@@ -218,8 +217,8 @@ void HelperHF::onFrame() {
     try {
         // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
-        // Avoid a deadlock: a window that is about to open disables the map's panel and waits until the lesson ends, but the
-        // lesson only ends when the player touches an icon on this panel.
+        // An opening window has disabled the map's panel, and waits until the lesson ends. End the lesson, because the player
+        // cannot touch the quest on this panel.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
             return onQuestAppearHelper(); // shows the lesson again when the window has closed
@@ -287,8 +286,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Blocks all touches except those that the current step allows. This cannot be done in a touch listener, because the overlay
-// would then receive the beginning of an allowed touch, and not the button or piece behind the overlay.
+// Blocks all touches except those that the current step allows. A touch listener would be too late, because
+// the overlay would already be the touch's target.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -310,9 +309,9 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// Closes the current step after a tap anywhere on the screen. If the player can also make any move in this step, the touch can be
-// the beginning of a move. The step then closes only when the touch has ended.
+// Closes the current step after a tap anywhere on the screen.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
+    // If the player can make any move, the touch may be the beginning of a move. Close the step only when the touch has ended.
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }
 

@@ -16,13 +16,9 @@ class Game;
 class HelperPopup;
 class ShadowMask;
 
-// The overlay that shows the lessons of the tutorial. A lesson consists of one or more steps. In most steps, the overlay darkens
-// the whole screen except for the highlighted pieces and buttons, and the player can touch only the highlighted objects that are
-// active. In most steps, a cook also explains what to do.
-//
-// The overlay is created when a lesson starts, and exists until the lesson ends, even between two steps. It is a child of the
-// display root. The public functions are static, because most of them must not create an overlay if there is none. While an
-// overlay exists, bosses do not attack, and the quit dialog does not open.
+// The overlay that shows the lessons of the tutorial. Each lesson consists of one or more steps.
+// The overlay darkens the screen except for the highlighted objects, and a cook explains what to do.
+// While the overlay exists, even between two steps, bosses do not attack, and the quit dialog does not open.
 class HelperHF : public rt::Sprite {
 public:
     static constexpr int QUEST_TUTORIAL_LEVEL = 3; // id of the quest that the tutorial explains
@@ -41,6 +37,7 @@ public:
     static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
 
     // -- HelperHF.cpp: the overlay
+    // Most functions are static, because they must not create an overlay if there is none.
     static bool hasInstance();
     static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
     // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
@@ -64,9 +61,8 @@ public:
     static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
     static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
-    // Must be called before the bonus round "Mega Harvest" starts. If the player sees this bonus round for the first time, the
-    // cook explains it, and this function returns true. The caller must not start the bonus round then, because it starts by
-    // itself after the explanation.
+    // Must be called before the bonus round "Mega Harvest" starts. Returns true if the
+    // cook explains the bonus round first. The bonus round then starts by itself.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters
@@ -89,9 +85,9 @@ protected:
     void created() override;
 
 private:
-    // An object that the overlay highlights, such as a button. `find` returns the object. The overlay calls `find` in every game
-    // step, because the game replaces panels, buttons and icons when the screen is rotated.
+    // An object that the overlay highlights, such as a button.
     struct HotItem {
+        // Called in every game step, because the game replaces buttons and icons when the screen is rotated.
         std::function<rt::DisplayObject*()> find;
         bool active = false;    // true if the player can touch the object
         bool pointedAt = false; // true if the big arrow points at the object

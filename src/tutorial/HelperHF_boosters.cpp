@@ -9,10 +9,9 @@
 
 #include <algorithm>
 
-// This file contains the lessons about boosters. Each booster is explained on the level that unlocks it. First, the big arrow
-// points at the booster's button. When the player has selected the booster and its cursor has reached the right cell, the big
-// arrow points at the button that confirms the use of the booster. The booster "plus1" has no cursor, so its lesson ends when the
-// player presses its button.
+// This file contains the lessons about boosters. Each booster is explained on the level that unlocks it:
+// - The big arrow points at the booster's button.
+// - When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
 namespace hollyfen {
 
 namespace {

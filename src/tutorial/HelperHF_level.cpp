@@ -50,11 +50,10 @@ bool wasTaught(int level) {
     }
 }
 
-// Returns true if the level's lesson must be shown. Each lesson is shown only once, while its level is the player's current
-// level. If the game was closed before the lesson ended, the lesson is shown again. The lesson of `levelAlwaysTaught` is shown
-// even if it is marked as seen, as long as the player has not played that level before.
+// Returns true if the level's lesson must be shown: only once, and only while the level is the player's current level.
 bool isDue(int level) {
     const User& player = Main::player;
+    // The lesson of `levelAlwaysTaught` is shown again until the player has played that level.
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
 }
 
@@ -64,8 +63,7 @@ bool refuse(const char* reason = nullptr) {
     return false;
 }
 
-// Returns the position of the cook. She stands on the opposite side of the screen from the pieces that the player must move,
-// unless the level's data specifies a corner of the screen.
+// Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
 HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
@@ -175,14 +173,13 @@ void HelperHF::showStep() {
 
 void HelperHF::moveBallHandler() {
     animateHide();
-    // On a timed level, a touch on the field normally starts the countdown, but not while a step of a lesson is visible. So the
-    // countdown must be started here.
+    // Start the countdown of a timed level here, because touches on the field do not
+    // start it while a step of a lesson is visible.
     BubbleMain::getInstance()->startCountdown();
 }
 
-// Shows the next step when the turn is over and the previous step has faded out. If a dialog is open, the next step waits until
-// the dialog has closed. If the step appeared earlier, the overlay would block touches on the dialog, and the dialog would block
-// touches on the field.
+// Shows the next step when the turn is over and all dialogs have closed. Otherwise, the overlay
+// and a dialog would block each other's touches.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
@@ -254,8 +251,8 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted by row and column, so the first piece is
-// on the left of the second piece or above it.
+// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted by row and
+// column, so the hand moves to the right or down.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

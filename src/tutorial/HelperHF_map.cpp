@@ -12,8 +12,7 @@
 #include "toolkit/buttons/Button.h"
 #include "tutorial/HelperPopup.h"
 
-// This file contains the two lessons that are shown on the map. One lesson leads the player to the second level. The other lesson
-// explains quests: it points at the first quest on the map, and then at a button in the quest's window.
+// This file contains the two lessons on the map. One lesson leads the player to the second level, and the other explains quests.
 namespace hollyfen {
 
 namespace {
@@ -28,8 +27,8 @@ void setCookie(const char* key, bool value = true) {
     SharedManager::flushData();
 }
 
-// Returns the map's button for the second level. Returns null if the map is closed, or if the player's current level is not the
-// second level. The current level can change at any time, because the server may send newer progress from another device.
+// Returns the map's button for the second level. Returns null if this is not the current level, which
+// can change when the server sends newer progress.
 rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
@@ -70,10 +69,9 @@ void HelperHF::onMapShowHelper() {
     self.needStart2Level_ = true;
 }
 
-// The lesson is only for players who reach the first level with quests on this device. The stored setting `questCookie` has three
-// states:
-// - missing: the player has not been on the first level with quests
-// - false: the lesson must be shown, even if the player has gone on to a later level
+// The stored setting `questCookie` has three states:
+// - missing: the player has not been on the first level with quests on this device
+// - false: the lesson must be shown, even on a later level
 // - true: the player has followed the lesson
 bool HelperHF::needTutorQuest() {
     if (!CAN_SHOW_QUEST_HELPER) return false;

@@ -16,8 +16,7 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-// Maximum widths of the speech bubble. In portrait orientation, the bubble is beside the cook and can be wide. In landscape
-// orientation, the bubble is above the cook and must be narrower.
+// Maximum widths of the speech bubble: beside the cook in portrait orientation, and above her in landscape orientation.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;
 // Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
@@ -49,8 +48,8 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     }
 }
 
-// Makes the text box as narrow as possible without adding a line, so that the last line does not consist of a single word.
-// Returns the width of the box.
+// Makes the text box as narrow as possible without adding a line, so that all lines are
+// about equally long. Returns the width of the box.
 double evenOutLines(rt::Text& words, double widest) {
     const auto heightAt = [&words](double width) {
         words.setBox(width, 0);
@@ -71,10 +70,9 @@ struct Place {
     double covered = 0; // total area of the obstacles that this place would cover
 };
 
-// Returns the place nearest to `wish` that covers no obstacle. If all places cover obstacles, returns the place that covers the
-// smallest area. The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Therefore, only
-// these places are tried.
+// Returns the place nearest to `wish` that covers no obstacle. If there is none, returns the place that covers the smallest area.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
+    // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Try only these places.
     std::set<double> lefts, tops;
     const auto tryCorner = [&](double x, double y) {
         lefts.insert(std::max(margin, std::min(x, Dim::W_S - margin - width)));

@@ -7,13 +7,11 @@
 
 namespace hollyfen {
 
-// The figures that the tutorial shows on the darkened screen: the cook with her speech bubble, the hand that shows how to swap
-// two pieces, and the big arrow. All positions are in interface units, starting at the top left corner of the screen. The figures
-// ignore touches.
+// The figures of the tutorial: the cook with her speech bubble, the hand that shows how to swap two pieces, and the big arrow.
+// All positions are in interface units, from the top left corner of the screen.
 class HelperPopup : public Container {
 public:
-    // The pictures of the cook. `Below` is for the lower half of the screen, and `Above` is for the upper half. In both pictures,
-    // she looks towards the middle of the screen.
+    // The pictures of the cook. `Below` is for the lower half of the screen, and `Above` is for the upper half.
     enum class Pose { Below = 1, Above, Plain, Chef };
     struct Stand {
         rt::Point at;          // the centre of the area that contains the cook and her speech bubble
@@ -25,14 +23,14 @@ public:
     static rt::Point onDesign(double x, double y);
 
     void createHint(const std::string& text); // sets the text in the speech bubble; must be called before positionHelper()
-    // Shows the cook and her speech bubble at `stand`. If they would leave the screen or cover one of the areas `keepFree`, they
-    // are moved to the nearest free place. If there is no such place, they are drawn smaller.
+    // Shows the cook and her speech bubble at `stand`. If necessary, moves and shrinks
+    // them, so that the areas `keepFree` stay visible.
     void positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
-    // Shows the big arrow and returns the area that the arrow covers. In portrait orientation, the arrow is above the target and
-    // points down. In landscape orientation, the arrow is below the target and points up.
+    // Shows the big arrow above the target in portrait orientation, and below it in landscape
+    // orientation. Returns the area that the arrow covers.
     rt::Rect initBigArrow(const rt::Rect& target);
     // Shows the big arrow, which points to the left with its tip at `tip`. Returns the area that the arrow covers.
     rt::Rect initBigArrowForMapLevel(rt::Point tip);

@@ -13,8 +13,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = BubbleField::FIELD_SIZE;
-// On two levels, the highlighted cells do not come from the level's data: level 5 highlights the row on which the player must use
-// the locust booster, and level 35 highlights no cells.
+// On these two levels, the level's data does not define the highlighted cells: level 5 highlights one row, and level 35 no cells.
 constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {

@@ -37,8 +37,7 @@ struct LessonStep {
     LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1
     static int count(const BubbleField& field);
     static std::vector<Cell> piecesOfRow(const BubbleField& field, int row);
-    // Returns an object on the level's panel, such as a booster's button. `element` is the name of the object in the level's
-    // data. Returns null if the panel does not have this booster.
+    // Returns an object on the level's panel, such as a booster's button. `element`: the object's name in the level's data
     static rt::DisplayObject* find(const std::string& element);
     static bool isBooster(const std::string& element);
 

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Darkens the whole screen except for some holes with soft edges. The holes are given in interface units. If there are no holes,
-// the screen is darkened slightly less. Each call of createBGforObject() or createBG_Circle() replaces the previous holes.
+// Darkens the whole screen except for some holes with soft edges. The holes are given in interface units.
 class ShadowMask : public rt::Sprite {
 public:
     static constexpr double SCALE_BG = 0.2; // texture pixels per interface unit
