@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Remembers on which levels the player has asked a friend for extra moves or time. The player can ask again on the same level
-// after losing the level, or if the game is started on another day of the month.
+// Remembers on which levels the player has asked a friend for extra moves or time. The player can ask again after losing the
+// level, or after restarting the game on another day.
 class AskFriendsManager {
 public:
     static void init();

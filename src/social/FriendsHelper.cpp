@@ -19,8 +19,7 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
-// Returns the friend with this id, if the friend plays the game. Otherwise returns null: the game server may also report unknown
-// ids and friends who no longer play.
+// Returns the friend with this id, or null if the friend does not play the game. The game server may also report such people.
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
@@ -29,13 +28,12 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's group. When the player needs extra moves, the friends in group 1 are asked first, then those in group 2,
-// and so on.
-// - Groups 1 and 2: online friends who last played 3 or 4 days ago.
-// - Group 3: online friends who do not play the game.
-// - Groups 4 to 6: the same as groups 1 to 3, but for offline friends.
-// - Groups 7 to 10: friends who last played 5 or more days ago.
-// - No group: friends who last played less than 3 days ago, or whose last visit is unknown. These friends are not asked.
+// Returns the friend's group. Friends in group 1 are asked for extra moves first, then those in group 2, and so on.
+// - groups 1 and 2: online, last played 3 or 4 days ago
+// - group 3: online, does not play the game
+// - groups 4 to 6: like groups 1 to 3, but offline
+// - groups 7 to 10: last played 5 or more days ago
+// - no group (not asked): last played less than 3 days ago, or at an unknown time
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;

@@ -9,9 +9,8 @@ namespace hollyfen {
 
 class SocApiNetwork;
 
-// Loads the player's profile from a social network, then the friends who play the game, and then all friends. Stores the profile
-// and the friends in FriendsManager. At the end, FRIENDS_LOADED is dispatched, even if requests have failed. If a newer load
-// begins, the responses to the older load are ignored, and the older load dispatches nothing.
+// Loads the player's profile from a social network, then the friends who play the game, and then all friends.
+// At the end, dispatches FRIENDS_LOADED, even if requests have failed.
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";

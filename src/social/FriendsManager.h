@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// The player and the player's friends on the current social network. There is a list of all friends, a list of the friends who
-// play the game, and a list of the friends who do not play.
+// The player and the friends on the current social network: all friends, those who play the game, and those who do not.
 class FriendsManager {
 public:
     using Hash = std::unordered_map<std::string, SocApiUserPtr>; // the key is the person's id on the social network
@@ -16,12 +15,10 @@ public:
     static FriendsManager& instance();
 
     SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
-    // Removes the player and all friends. The data that the game server has reported about friends who play the game is kept. If
-    // such a friend is added again, for example after an outage, the friend's new record gets this data.
+    // Removes the player and all friends. Keeps the game server's data about friends who play, in case they are added again.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
-    // Adds a friend. `isApp`: true if the friend plays the game. If the friend was added before, the old record is kept. In this
-    // case, if `isApp` is true, the friend is removed from notInAppFriends(), but not added to appFriends().
+    // Adds a friend. `isApp`: true if the friend plays the game. If the friend was added before, the old record is kept.
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
     // In each list, the friends are in the order in which they were added.

@@ -2,13 +2,10 @@
 
 namespace hollyfen {
 
-// Tells whether the player can use a social network, and starts the login to Facebook. If a guest cannot log in, the game hides
-// everything that needs a login: the login button, the top lists, and the buttons to boast, to invite friends and to ask friends
-// for help.
+// Tells whether the player can use a social network, and starts the login to Facebook.
 class Login {
 public:
-    // Returns true if the player is logged in, or if a login is possible: the device has a module for social networks, and the
-    // address of the game server for Facebook players is known.
+    // Returns true if the player is logged in or can log in. Otherwise, the game hides everything that needs a login.
     static bool isPossible();
     // Returns true if somebody has logged in to Facebook on this device before. In this case, the game does not show the dialog
     // that promotes the login.

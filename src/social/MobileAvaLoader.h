@@ -9,16 +9,14 @@
 
 namespace hollyfen {
 
-// Loads the player's avatar: the photo from the player's profile on the social network. If this photo is not available, the
-// avatar is the photo that was stored on the device after an earlier download. If no photo is stored, the avatar is the game's
-// default picture.
+// Loads the player's avatar: the photo from the social network, or else the stored photo, or else the game's default picture.
 class MobileAvaLoader {
 public:
     using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture
     using Loaded = std::function<void(const Picture&)>;
 
-    // Calls `callback` with the avatar, either immediately or after a download. `callback` is not called if the download fails,
-    // if `owner` is destroyed during the download, or if a newer download begins.
+    // Calls `callback` with the avatar, immediately or after a download. If the download fails or
+    // a newer one begins, `callback` is not called.
     static void loadAva(rt::Owner* owner, const Loaded& callback);
     // Immediately calls `callback` with the stored photo, or with the default picture if no photo is stored.
     static void loadFromSO(const Loaded& callback);

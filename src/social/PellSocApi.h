@@ -31,8 +31,9 @@ public:
 
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
-    // Loads the player's profile and friends from the social network. Then dispatches INIT_OK and calls `callback`. For a guest,
-    // this happens before init() returns. If `startParams` has the member `network`, init() first changes to this social network.
+    // Loads the player's profile and friends. Then dispatches INIT_OK and calls `callback`.
+    // For a guest, this happens before init() returns.
+    // `startParams`: may contain the code of a new social network in the member `network`
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
     static const std::string& network();
@@ -65,8 +66,8 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    // Returns true if `api` is the adapter for guests. The game also uses this adapter if the player's login to a social network
-    // is not valid at the moment.
+    // Returns true if the game uses the adapter for guests, for example while the
+    // player's login to a social network is not valid.
     static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook

@@ -6,15 +6,13 @@
 
 namespace hollyfen {
 
-// The connect button, which a guest taps to log in to Facebook. The connect button can replace another button that works only
-// after a login. A tap closes the current window and starts the login. The connect button is disposed when it is removed from its
-// parent.
+// The connect button, which a guest taps to log in to Facebook. Disposed when it is removed from its parent.
 class SocNetworkButtonMobile : public Container {
 public:
     static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // event: the player's profile and friends have loaded
 
-    // Adds the connect button to `parent` and hides `target` until the player has logged in. Does nothing if the player is
-    // already logged in or if no login is possible.
+    // Adds the connect button to `parent`, and hides `target` until the player has logged in.
+    // Does nothing if no login is needed or possible.
     void init(rt::Sprite& parent, rt::DisplayObject* target = nullptr, std::function<void()> onConnected = {});
     void show() {}
     void setVisible(bool on) override;

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The Facebook button. If a guest taps the button, the login starts. If a player is logged in, the button is dimmed, and a tap
-// logs the player out. The menu and the map share one instance. The button stays hidden if no login is possible.
+// The Facebook button. A tap logs a guest in, or a logged-in player out. The menu and the map share one instance.
 class SocNetworkPanelMobile : public Container {
 public:
     Button* mainButton = nullptr;

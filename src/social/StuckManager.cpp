@@ -59,8 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Shows some clouds of dust beside the spider's web, all at the same position. The position must be calculated before the first
-// cloud appears, because the clouds are children of the web and enlarge its bounds.
+// Shows some clouds of dust beside the spider's web. Calculates their position
+// first, because the clouds enlarge the web's bounds.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -108,8 +108,7 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After a new login, the friends have new records, in which `jammed` can be wrong. So `jammed` must be set again, even if the
-    // server has sent the same list as before.
+    // After a login, the friends have new records. Then set `jammed` again, even if the server has sent the same list as before.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);

@@ -11,21 +11,19 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// Manages friends who are stuck on a level. These friends are marked as `jammed` in FriendsManager, and their pictures are
-// covered by a spider's web. If the player taps the web, the friend gets help. This class also receives the help that friends
-// have sent to the player.
+// Finds out which friends are stuck on a level, and sends help to them. Also receives the help from friends for the player.
 class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    // Loads the list of stuck friends from the game server. Does nothing if the player is not on Facebook, while another request
-    // for the list is running, or if the server has sent the list in the last ten seconds.
+    // Loads the list of stuck friends from the game server, but at most once in ten seconds.
+    // Does nothing if the player is not on Facebook.
     void updateStuckList();
     void setStuckList(const rt::Value& list);
     // Sends help to a stuck friend.
-    // - `gameType`: type of the level on which the friend is stuck. If it is empty, getLevelType() is used.
-    // - `gui`: the objects that show the spider's web. They fade out when the server has responded, if they still exist.
-    // - `callback`: called after the fade-out.
+    // - `gameType`: type of the level on which the friend is stuck; empty: getLevelType() is used
+    // - `gui`: the objects that show the spider's web; they fade out when the server has responded
+    // - `callback`: called after the fade-out
     void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                  OwnedCall<> callback = {});
     std::string getLevelType(const std::string& uid) const;
@@ -48,8 +46,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile when setStuckList() last marked the stuck friends. Each login loads a new profile and new records of
-    // the friends. So if `FriendsManager::me` is a different profile, the friends must be marked again.
+    // The player's profile when the stuck friends were last marked. A login loads a new
+    // profile and new friends, who must be marked again.
     std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request

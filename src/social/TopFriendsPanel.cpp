@@ -41,11 +41,9 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 
 } // namespace
 
-// The panel needs the permission to read the player's list of friends on Facebook. Without this permission, the panel offers a
-// login to a guest, or asks a Facebook user for the permission. Players of other social networks cannot grant the permission, so
-// the panel has nothing to show.
 bool TopFriendsPanel::hasAnythingToShow() {
     if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
+    // Without access to the list of friends, the panel offers a login to a guest, or asks a Facebook user for the permission.
     return Login::isPossible() && !PellSocApi::isRUSoc();
 }
 

@@ -11,18 +11,16 @@ namespace hollyfen {
 
 class Dialog;
 
-// A panel with the top list of a level: the player and the player's friends, sorted by their best scores. The panel is at the
-// right edge of a landscape screen, or at the bottom edge of a portrait screen. The panel belongs to a window, which creates a
-// new panel each time the window is shown or the screen is rotated. A guest sees a connect button instead of the list. When the
-// guest has logged in, the panel dispatches SocNetworkButtonMobile::CONNECTED_EVENT.
+// A panel with the top list of a level: the player and the player's friends, sorted by their best scores.
+// A guest sees a connect button instead. After the login, the panel dispatches SocNetworkButtonMobile::CONNECTED_EVENT.
 class TopFriendsPanel : public Container {
 public:
     static constexpr double TWEEN_DURATION = 0.666;
     static constexpr std::size_t MOST_ROWS = 20;
 
     static bool hasAnythingToShow(); // if this returns false, the window needs no space for the panel
-    // `level`: a record with the level's `id`. `afterLevel`: true if the player has just finished this level. In this case, the
-    // record must also contain the player's new `score`.
+    // `level`: a record with the level's `id`, and with the player's new `score` if `afterLevel` is true
+    // `afterLevel`: true if the player has just finished this level
     static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// One card in the top list of a level. It shows the photo, the name and the score of one person. A tap on the heart sends a life
-// to this friend. If the friend is stuck on a level, a spider's web covers the photo, and a tap on the web sends help.
+// The card of one person in the top list of a level. A tap on the heart sends a life to this friend.
+// A tap on the spider's web helps a friend who is stuck on a level.
 class TopListItem : public Container {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the heart to send a life

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// The kinds of posts on the player's wall, and the picture for each kind. The pictures are stored on a server. Several kinds can
-// have the same picture.
+// The kinds of posts on the player's wall, and the picture for each kind. Several kinds can have the same picture.
 class WallPostImageType {
 public:
     static const WallPostImageType OPEN_LOCATION_2, OPEN_LOCATION_3, OPEN_LOCATION_4, OPEN_LOCATION_5, OPEN_LOCATION_6,

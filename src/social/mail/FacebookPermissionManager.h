@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// Checks and requests the permissions that the player can grant to the game on Facebook. When the player has granted a
-// permission, this class dispatches an event with the permission's name.
+// Checks and requests the player's permissions on Facebook. When a permission is granted, dispatches an event with its name.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
@@ -17,13 +16,12 @@ public:
     static FacebookPermissionManager& getInstance();
 
     bool checkPermission(std::string_view name) const;
-    // Asks the player for permissions. `names`: the permissions, separated by commas. `answered` is called after the player's
-    // answer or after an error. If `names` contains PUBLISH_ACTIONS, the answer also decides whether PostingManager sends or
-    // discards its waiting post.
+    // Asks the player for permissions. `names`: separated by commas. `answered` is
+    // called after the player's answer or after an error.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
-    // Called when the map opens. Tells the game server which permissions the player has granted. If the server wants the game to
-    // request a missing permission, asks the player for this permission, but only once per run.
+    // Called when the map opens. Tells the game server which permissions are granted. Asks the player for
+    // missing permissions if the server wants them.
     void checkStartPermission();
 
 private:

@@ -5,12 +5,11 @@
 
 namespace hollyfen {
 
-// Asks for the permission to publish posts on the player's wall. If a post is waiting in PostingManager, the post is sent when
-// the player has granted the permission. If the player closes the window without an answer, the post keeps waiting.
+// Asks for the permission to publish posts on the player's wall. If the player agrees,
+// the post that waits in PostingManager is sent.
 class FacebookPublishActionsPermissionDialog : public SingleDialog<FacebookPublishActionsPermissionDialog, PermissionDialog> {
 public:
-    // Shows the window if the player is on Facebook. VK, OK and Mail.ru need no permission, so the waiting post is sent
-    // immediately and the window is not shown. A guest's post is discarded.
+    // Shows the window only on Facebook. The other social networks need no permission, so the post is sent immediately.
     void show() override;
 
 protected:

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// A window with a list of friends. The player selects some friends and sends the same request to all selected friends.
-// `UserIdSelector` stores the selection, which is cleared when the window is created and when the window is disposed.
+// A window in which the player selects friends, and sends the same request to all of them. `UserIdSelector` stores the selection.
 class FriendPickerDialog : public ListDialog {
 public:
     void destruct() override;

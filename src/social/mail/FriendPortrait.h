@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Loads a friend's photo and shows it in the child "portrait" of a list row. A list may have hundreds of rows, so each photo is
-// only loaded when its row becomes visible for the first time.
+// Shows a friend's photo in a row of a list. Loads the photo when the row becomes
+// visible, because a list may have hundreds of rows.
 class FriendPortrait {
 public:
     explicit FriendPortrait(std::string address) : address_(std::move(address)) {}

@@ -8,8 +8,8 @@ namespace hollyfen {
 // own window: rt::make<GiftContentDialog>(gift)->show().
 class GiftContentDialog : public Dialog {
 public:
-    // `gift`: a record with `content` and an optional `sender`. `content` maps the name of each item (see GiftContentItemView) to
-    // its amount. `sender` is the id of the friend who has sent the gift.
+    // `gift`: a record with `content` and an optional `sender` (a friend's id)
+    // `content` maps the name of each item to its amount, see GiftContentItemView.
     explicit GiftContentDialog(rt::Value gift, bool isGameServiceGift = false)
         : giftContent_(std::move(gift)), isGPGgift_(isGameServiceGift) {}
 

@@ -25,9 +25,7 @@ std::vector<Gift> read(const rt::Value& list) {
     return gifts;
 }
 
-// Shows a window with the content of a gift that the player has opened. This window can only appear when no other window is open,
-// so the function first closes the mail window. If there is more mail, the mail window opens again after the player has seen the
-// gift.
+// Shows the content of an opened gift. Closes the mail window first, because both windows cannot be open at the same time.
 void showContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {

@@ -16,8 +16,7 @@ struct Gift {
     int price = 0;       // price that the sender has paid for the gift; 0: the gift was free
 };
 
-// The gifts that the player has received and not opened yet. They are stored on the game server. The game does not know what a
-// gift contains until the player opens it.
+// The gifts that the player has not opened yet. The game learns what a gift contains only when the player opens it.
 class GiftManager {
 public:
     static GiftManager& instance();
@@ -25,8 +24,8 @@ public:
     // The only item that players can send or request through the device's game services: one life.
     const rt::Value gift_to_buy;
 
-    // Handles a record from the game server. Its member `list` replaces the current list of gifts. Its member `gift_content` is
-    // the content of the gift that the player has just opened; a window shows it to the player.
+    // Handles a record from the game server. `list` contains the current gifts. `gift_content`
+    // belongs to the gift that the player has just opened.
     void setData(const rt::Value& data);
     std::vector<Gift> gifts() const; // the gifts from friends and from the game itself; empty if the player is a guest
     void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);

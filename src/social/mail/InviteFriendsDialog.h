@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Tells whether the player has friends who can be invited to the game. In spite of its name, this is not a window. The invitation
-// window is `InviteRequestDialogMobile`.
+// Tells whether the player has friends who can be invited to the game. This is not a window, see `InviteRequestDialogMobile`.
 struct InviteFriendsDialog {
     static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); }
 };

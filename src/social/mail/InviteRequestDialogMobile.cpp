@@ -23,8 +23,8 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Invites the friends in groups of 30. Each group needs its own Facebook dialog, and the next dialog opens when the previous
-// dialog has succeeded. If a dialog fails or is cancelled, or if the player logs out, the remaining friends are not invited.
+// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next
+// dialog opens when the previous one has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -38,8 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // Facebook reports the real ids of the invited friends, but the game knows these friends only by their tokens. So the
-        // game can only mark the friends as invited if Facebook has invited the whole group.
+        // The game cannot find out to which of these friends Facebook's ids belong. So mark
+        // the friends as invited only if the whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

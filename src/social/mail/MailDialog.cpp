@@ -21,8 +21,8 @@ namespace {
 
 constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
 
-// Returns true if the player can accept another life. Also counts the lives that the player has accepted but the server has not
-// yet confirmed. Otherwise, two quick taps could accept more lives than the player can have.
+// Returns true if the player can accept another life. Lives that the server has not confirmed yet also count.
+// Otherwise, quick taps could exceed the maximum.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
 }
@@ -81,8 +81,7 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        // Remove the tapped row before showMail() updates the list. If the friend has sent several equal letters, showMail()
-        // could otherwise keep the tapped row and remove the row of an equal letter.
+        // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
         row->removeFromParent(true);
         tellChange();
     });

@@ -10,8 +10,7 @@ namespace hollyfen {
 struct Gift;
 struct Letter;
 
-// The mail window: a list of the requests and gifts that friends have sent to the player. The list is updated while the window is
-// open. The window closes when the list is empty.
+// The mail window, with the requests and gifts that friends have sent to the player. Closes when the list is empty.
 class MailDialog : public SingleDialog<MailDialog, ListDialog> {
 public:
     static constexpr const char* CHANGE = "change"; // event: the mail has changed

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// A window that explains why the game needs a certain permission on Facebook. If the player presses "Accept", the window requests
-// the permission, and then closes when the player has answered.
+// Explains why the game needs a certain permission on Facebook, and requests the permission if the player presses "Accept".
 class PermissionDialog : public Dialog {
 protected:
     struct Wording {

@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// Windows whose published posts are reported to the partners' statistics service. The report contains the name of the picture in
-// this table. If the picture is null, the report contains the name of the post's own picture.
+// Windows whose published posts are reported to the partners' statistics, and the picture
+// for the report. Null: the picture of the post
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -33,9 +33,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Windows in which the player can publish a post about a win, each with a delay in seconds. At the end of the delay, the game
-// reports "0" (not published) to the statistics. If a post from "levelComplete" is published before that, the game reports "1"
-// (published) instead. For the other two windows, the game reports "0" even if the post was published.
+// Windows in which the player can publish a post about a win, each with a delay in seconds.
+// After this delay, the game reports "0" (not published) to the statistics.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -44,6 +43,7 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
+    // For posts from the other windows, the game reports "0" even if they were published.
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

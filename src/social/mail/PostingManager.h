@@ -6,16 +6,14 @@
 
 namespace hollyfen {
 
-// Prepares and sends posts for the player's wall on the social network. A prepared post can wait until the player has granted the
-// permission to publish it. Only one post can wait at a time, and each post is sent only once.
+// Prepares and sends posts for the player's wall. A post can wait until the player has granted the permission to publish it.
 class PostingManager {
 public:
-    // Prepares a post, which replaces the waiting post. `tag`: name of the window that has created the post. `post`: a record
-    // with these members:
-    // - `message`: the text.
-    // - `wallPost`: the name of a constant in WallPostImageType.
-    // - `level` (optional): number of the level that the post is about.
-    // - `img` (optional): a JSON text with links. No social network uses these links.
+    // Prepares a post, which replaces the waiting post. `tag`: name of the window that has created the post. Members of `post`:
+    // - `message`: the text
+    // - `wallPost`: the name of a constant in WallPostImageType
+    // - `level` (optional): number of the level that the post is about
+    // - `img` (optional): a JSON text with links, which no social network uses
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool isWaiting();
     static void posting();

@@ -12,8 +12,8 @@ namespace hollyfen {
 // letters.
 struct Letter {
     std::string user_id; // the sender's id
-    // `request_id` is the kind of letter: one of the constants FRIEND_... in ServerCommands. The meaning of `value` depends on
-    // the kind of letter. For example, `value` can be the id of a booster.
+    // `request_id`: the kind of letter, one of the constants FRIEND_... in ServerCommands
+    // `value`: depends on the kind of letter, for example the id of a booster
     int request_id = 0, value = 0;
     bool operator==(const Letter&) const = default;
 };
@@ -28,9 +28,8 @@ public:
     static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
     static int hasMail();                  // number of letters and gifts
 
-    // Accepts the letter and reports this to the server. Until the server has responded, requests() leaves the letter out, even
-    // if a new list from the server still contains the letter. If the server cannot be reached, requests() returns the letter
-    // again.
+    // Accepts the letter and reports this to the server. requests() no longer returns
+    // the letter, unless the server cannot be reached.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
     // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int beingAccepted(int requestType);

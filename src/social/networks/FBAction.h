@@ -4,12 +4,11 @@ namespace hollyfen {
 
 // A kind of story that the game can publish about the player on Facebook, for example "completed a level".
 struct FBAction {
-    // Each story is about an object, such as a level, and links to a web page that describes this object. `Object` tells which
-    // parameters this page needs:
-    // - Plain: none.
-    // - WithId: `id`.
-    // - WithFriend: `level` and `friend_name`.
-    // - Unpublished: there is no page, and the story is never sent.
+    // Each story links to a web page about an object, such as a level. `Object` tells which parameters this page needs:
+    // - Plain: none
+    // - WithId: `id`
+    // - WithFriend: `level` and `friend_name`
+    // - Unpublished: there is no page, and the story is never sent
     enum Object { Plain, WithId, WithFriend, Unpublished };
 
     const char* action;

@@ -24,8 +24,7 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 rt::Owner hearingDialogs;
 std::unique_ptr<rt::Owner> login; // owner of the callbacks for the newest login
 
-// Dims the login button for some seconds. This is needed after a login and after a Facebook dialog, so that the player does not
-// start a second login.
+// Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
     static rt::TimerId end = 0;
     static constexpr auto dim = [](bool on) {

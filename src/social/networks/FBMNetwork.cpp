@@ -48,8 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// Reads the profile of a friend who does not play the game. In such a profile, `id` is only a token that changes with every
-// request. So the game uses the checksum of the friend's name as the friend's id.
+// Reads the profile of a friend who does not play the game. Its `id` changes with every request, so
+// use a checksum of the friend's name as the id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -123,8 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // Set `hasGaps` only if the list of friends who play the game is missing. If the list of other friends is missing, this
-        // is not always an error: Facebook sends that list only if the player has granted a permission.
+        // Only a missing list of friends who play the game is an error. Facebook sends the
+        // other list only with the player's permission.
         FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())

@@ -54,8 +54,7 @@ protected:
     bool isOnlineForOrder() const override;
 
 private:
-    // Sends a GET request. Calls `answered` exactly once: with Facebook's response, or with an absent value if the request has
-    // failed. If this adapter is destroyed first, `answered` is not called.
+    // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
     void get(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
     void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&), UsersCall callback);
     void askForFirstProfiles();

@@ -129,9 +129,7 @@ void FacebookModule::limitFirst(const std::string& name, double patience) {
     if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
 }
 
-// Handles a result that the device's Facebook module has reported. `name`: the queue to which the result belongs. If an earlier
-// request in this queue has timed out, the result may belong to that request and not to the running request. Such a doubtful
-// result is used only if no other result arrives within the time limit.
+// Handles a result from the device's Facebook module. `name`: the queue to which the result belongs
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
@@ -142,6 +140,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
     } else if (isDoubtful) {
+        // The result may belong to an earlier request that has timed out. Use it only if no other result arrives in time.
         requests.front().doubtful = report;
         limitFirst(name, patience);
     } else {
@@ -152,8 +151,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // No result that certainly belongs to this request has arrived in time. If there is a doubtful result, use it for this
-    // request, and do not expect any more results of earlier requests.
+    // If there is only a doubtful result, use it, and do not expect any more results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

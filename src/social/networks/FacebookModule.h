@@ -12,27 +12,26 @@
 
 namespace hollyfen {
 
-// Sends requests to the device's Facebook module and passes each result to the caller that has sent the request. The module sends
-// every result as an event to all listeners. The event does not identify the request, but only its path in Facebook's Graph API
-// or the kind of dialog. So requests with the same path or kind are sent one after another. Each callback is called exactly once,
-// and never before the function to which it was passed has returned. If the module does not respond in time, the request fails.
-// Requests that need an answer from the player have no time limit.
+// The device's Facebook module is `rt::device().social`. Its functions get a list of arguments and send these events:
 //
-// The module is `rt::device().social`. All its functions get a list of arguments. These functions send no event:
-// - init(application id), logAppEvent(name, parameters): return nothing.
-// - isAuthenticated(), isPermissionGranted(name): return true or false.
+// init(application id), logAppEvent(name, parameters)                 none
+// isAuthenticated(), isPermissionGranted(name)                        none; they return true or false
+// login(permissions)                                                  logged_in, login_canceled, login_failed
+// logout()                                                            logged_out
+// requestPermissions(permissions), refreshPermissions()               permissions_updated, permissions_failed
+// graphRequest(path, method, parameters)                              graph_response, graph_failed
+// showFeedDialog(name, caption, message, description, link, picture)  dialog_finished, dialog_canceled, dialog_failed
+// showRequestDialog(message, title, "", "", recipients)               dialog_finished, dialog_canceled, dialog_failed
 //
-// The other functions return nothing. When the result is known, the module sends one of the events in quotation marks:
-// - login(permissions): "logged_in", "login_canceled" or "login_failed".
-// - logout(): "logged_out".
-// - requestPermissions(permissions), refreshPermissions(): "permissions_updated" or "permissions_failed".
-// - graphRequest(path, method, parameters): "graph_response" with `path` and `data`, or "graph_failed" with `path`.
-// - showFeedDialog(name, caption, message, description, link, picture): "dialog_finished", "dialog_canceled" or "dialog_failed",
-//   with "feed" in the field `dialog`.
-// - showRequestDialog(message, title, "", "", recipients): the same events as showFeedDialog, but with "request" in the field
-//   `dialog`, and with the ids of the users who have received the request in the field `to`.
-//
-// If an event reports a failure, its field `error` contains the reason.
+// The events have these fields:
+// - `path`, `data`: path and response of a graph request
+// - `dialog`: "feed" or "request"
+// - `to`: ids of the users who have received a request
+// - `error`: reason for a failure
+
+// Sends requests to the device's Facebook module, and passes each result to the caller that has sent the request. The module's
+// events do not identify the request. So requests with the same path or kind of dialog are sent one after another. Each callback
+// is called exactly once, and only after the function to which it was passed has returned.
 class FacebookModule : public rt::Dispatcher {
 public:
     // Events that this class dispatches. The data of each event is the module's error message, or empty if there is no error.
@@ -58,11 +57,10 @@ public:
     void logout();
 
     bool isPermissionGranted(std::string_view name) const;
-    // Asks the player for permissions. `done` gets true if the request has succeeded. This does not mean that the player has
-    // granted the permissions: call isPermissionGranted() to find out.
+    // Asks the player for permissions. `done` gets false after an error. Call
+    // isPermissionGranted() to find out what the player has answered.
     void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
-    // Loads the granted permissions from Facebook again. Does nothing if a refresh is already queued, because every refresh
-    // delays the requests for permissions that are queued after it.
+    // Loads the granted permissions from Facebook again. Does nothing if a refresh is already queued.
     void refreshPermissions();
 
     // Sends a request to Facebook's Graph API. `answered` gets the response, which is a record. `failed` gets the reason for a

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The login to Mail.ru, and signed calls to the API of Mail.ru. After the login, the game sends the access token to the game
-// server, and the server returns a key. Neither the token nor the key is stored on the device.
+// The login to Mail.ru, and signed calls to its API. The access token and the game server's key are not stored on the device.
 class MMConnect {
 public:
     static inline std::string uid, access_token;

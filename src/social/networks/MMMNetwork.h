@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The adapter for Mail.ru. A post opens the share page of Mail.ru, where the player can publish the post. A request is sent as a
-// message, and only to the first recipient.
+// The adapter for Mail.ru. A post opens a page on which the player can publish it. A request is only sent to the first recipient.
 class MMMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -6,9 +6,8 @@
 
 namespace hollyfen {
 
-// The login to the social network OK through a page of the game server, and signed calls to OK's API. An access token is valid
-// for half an hour. The first API call after that time opens a page that refreshes the token. All calls wait until the refresh
-// has ended.
+// The login to the social network OK, and signed calls to its API. If the access token
+// has expired, the next call refreshes it first.
 class OKConnect {
 public:
     static constexpr int TOKEN_LIFE_TIME = 1800; // seconds

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The adapter for the social network OK. A post appears as a link on the player's wall. A request is sent as a message, and only
-// to the first recipient.
+// The adapter for the social network OK. A post appears as a link on the player's wall.
+// A request is only sent to the first recipient.
 class OKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -27,17 +27,17 @@ struct RestAnswer {
     // contain secrets.
     std::string error() const;
     bool tellsOfError() const; // true if the response contains an error code of the social network
-    // Returns whether the player's session is still valid. This object must be the response to a request for the player's
-    // profile. `profiles`: the part of the response that lists the profiles. `ending`: the error codes that mean that the session
-    // has ended. If `ending` is empty, every error code has this meaning.
+    // Returns whether the player's session is still valid. Must be called for the response to a request for the player's profile.
+    // - `profiles`: the profiles in the response
+    // - `ending`: the error codes that mean that the session has ended; empty: all error codes
     LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
 
 private:
     rt::Value told() const;
 };
 
-// A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated. Each callback is
-// called exactly once, even if the call fails or is dropped, and only after add() has returned. A callback may add new calls.
+// A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated.
+// Each callback is called exactly once, and only after add() has returned.
 class RestQueue : public rt::Owner {
 public:
     using Done = std::function<void(const RestAnswer&)>;
@@ -60,8 +60,7 @@ private:
     void answerFirst(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    // `request_`: id of the running HTTP request. `refusal_`: id of the timer that reports a call as failed because its address
-    // is not secure. An id is 0 if the request or timer is not running. Only one of the two can run at a time.
+    // Ids of the running HTTP request, and of the timer that reports a call with an insecure address as failed. 0: not running
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

@@ -11,9 +11,9 @@ namespace hollyfen {
 
 class WallPostImageType;
 
-// Interface to a social network. Each social network has its own adapter, a subclass of this class. The game uses only one
-// adapter at a time. Functions that load users call their callback exactly once. If they fail, the callback gets an empty list.
-// If an adapter does not follow this rule, its header says so.
+// Interface to a social network. Each social network has its own adapter, a subclass of this class.
+// Functions that load users call their callback exactly once, with an empty list after a failure.
+// Adapters mention exceptions in their headers.
 class SocApiNetwork : public rt::Owner {
 public:
     using UsersCall = OwnedCall<const SocApiUsers&>;
@@ -42,8 +42,8 @@ public:
     // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
                                OrderCall failed = {});
-    // These functions send a message to other users. The first callback is called if the message was sent, the second if an error
-    // has occurred, and the third if the player has cancelled the message. Not every social network reports all of these results.
+    // These functions send a message to other users. The callbacks are for success, failure and cancellation, in this order.
+    // Not every social network reports all of these results.
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual std::string getLanguage() const { return "ru"; }

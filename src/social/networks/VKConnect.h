@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The login to VK, and calls to VK's API. The access token is stored on the device, so that the player stays logged in when the
-// game is started again.
+// The login to VK, and calls to VK's API. The access token is stored, so that the player stays logged in after a restart.
 class VKConnect {
 public:
     static inline std::string uid;

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The adapter for VK. Posts and requests open VK's share page, where the player can publish them. VK does not tell the game
-// whether the player has done so.
+// The adapter for VK. Posts and requests open VK's share page. VK does not report whether the player has published them.
 class VKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

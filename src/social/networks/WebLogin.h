@@ -8,9 +8,8 @@
 
 namespace hollyfen {
 
-// Shows the login page of a social network in the game's web view. After the login, the page goes to the address `redirect`, to
-// which the social network adds the result. `onOutcome` is called exactly once, even if the player closes the page. The static
-// functions manage the data that a login stores on the device.
+// Shows the login page of a social network in the game's web view. After the login, the page
+// goes to the address `redirect` with the result.
 struct WebLogin {
     std::string page;        // address of the login page
     std::string guard = "-"; // the web view may only open addresses that begin with this text; "-": it may open all addresses
@@ -18,10 +17,10 @@ struct WebLogin {
     // Tells where the social network adds the result to the address. True: after a "#". False: as a query that begins with
     // "access_token".
     bool inFragment = true;
-    // Called when the login page has gone to the address `redirect`. `variables`: the result from that address. The function must
-    // call `finish` to end the login, either immediately or later, for example after a request to a server.
+    // Called when the page has gone to the address `redirect`. `variables`: the result from this address. The function must call
+    // `finish`, immediately or later.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
-    LoginCall onOutcome; // called after the web view has closed
+    LoginCall onOutcome; // called exactly once, after the web view has closed
     double patience = 0; // time limit for the login page in milliseconds; 0: no time limit
 
     // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Base class of the adapters for VK, OK and Mail.ru. These adapters load friends with two requests: the first request returns the
-// ids of the friends, and the second returns their profiles.
+// Base class of the adapters for VK, OK and Mail.ru. They load friends with two requests: first the ids, then the profiles.
 class WebNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
