@@ -38,8 +38,8 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
     EXPECT_FALSE(driver.find("friend_100001"));
 }
 
-// On a new device, the save of the account contains a beginner's progress until the game server has sent the account's real
-// progress. The map must never show the beginner's progress.
+// On a new device, the account's save contains a beginner's progress until the game server responds. The map must never show this
+// progress.
 TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
     startAsGuest(12, 90);
     enterMap();

@@ -32,8 +32,8 @@ namespace {
 // logins directly.
 struct SocialNetworks : WorldTest {
     rt::Owner listener;
-    // One character for each login that has ended: "+" if it has succeeded, "-" if it was refused, "s" if the server has not
-    // responded, and "x" if the player has closed the login page.
+    // One character for each finished login. "+": success; "-": refusal; "s": no response from the server; "x": the player has
+    // closed the login page.
     std::string outcomes;
     int ready = 0; // number of times that the game has finished loading friends
 
@@ -400,8 +400,8 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     report("next");
     EXPECT_EQ(heard, "- own - only next ");
 
-    // A request for a permission waits up to 30 s for a running refresh of the permissions. After that, the player has unlimited
-    // time to answer the request.
+    // A permission request waits at most 30 s for a running refresh of the permissions. Then the player has unlimited time to
+    // answer.
     module.answers.set("refreshPermissions", "silent");
     module.answers.set("requestPermissions", "silent");
     for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
@@ -471,8 +471,7 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     rt::device().web = rt::desktop::ownWebView();
     if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
     const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
-    // The login page tries to open a foreign address, first directly and then through a redirect. The game must block both
-    // attempts. After that, the player grants access.
+    // The login page first tries to open a foreign address, directly and through a redirect. The game must block both attempts.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
     world.script("away", world::Response::redirect(astray));
     world.script("authorize", world::Response::page("<script>['" + astray +

@@ -29,8 +29,8 @@ protected:
     }
 };
 
-// Lists all notes of a sound in the form "START+LENGTH KEY", for example "0+2 60". The times are in seconds. If a note glides to
-// other keys, these keys follow after ">".
+// Lists all notes of a sound as "START+LENGTH KEY", for example "0+2 60". If a note glides to other keys, these keys follow after
+// ">".
 std::string notesOf(const Sound& sound) {
     std::ostringstream text;
     for (const Voice& voice : sound.voices)

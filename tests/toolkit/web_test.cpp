@@ -16,8 +16,7 @@ namespace {
 
 using BrowserTest = WidgetScreen;
 
-// Runs a web server for avatars. It sends pictures of 200 x 100 pixels, which are blue in the middle and red at both ends. For
-// paths that begin with /dead or /text, it does not send a picture.
+// Runs a web server for avatars. The pictures are blue in the middle and red at both ends.
 class AvatarTest : public WidgetScreen {
 protected:
     std::shared_ptr<rt::Sprite> holder() {

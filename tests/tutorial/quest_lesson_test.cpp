@@ -59,8 +59,8 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the buttons of the map must work after the lesson";
 }
 
-// The player has already tapped a level when the lesson about quests is due. The level's window must open first, and the player
-// can play the level before the lesson starts.
+// The player has already tapped a level when the lesson about quests is due. The lesson must wait until the player has played
+// this level.
 TEST_F(QuestTutorial, WaitsUntilTheTappedLevelIsPlayed) {
     startLoggedIn({.level = 16, .friends = 0});
     world.set({world::Condition::Late, 3}, "game");

@@ -49,8 +49,7 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
                 Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
 }
 
-// Calls the Graph API with a real HTTP request, so that the call fails if the simulated Facebook server is down or if there is no
-// internet connection.
+// Calls the Graph API with a real HTTP request, which fails if the simulated Facebook server is down or the game is offline.
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];

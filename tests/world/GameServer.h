@@ -25,9 +25,8 @@ struct Call {
     bool isRefused() const;
 };
 
-// A source file registers its commands with `const Commands commands{{"name", function}, ...};`. Several files may register
-// the same command, for example "auth". The response then contains what all their functions have added to `answer`. The response
-// to an unknown command is an empty record.
+// A source file registers its commands with `const Commands commands{{"name", function}, ...};`. If several files register the
+// same command, all their functions are called.
 struct Command {
     const char* name;
     void (*run)(Call& call);
@@ -39,8 +38,8 @@ struct Commands {
 // Sends a request from one player to another, for example for a life. The receiver's game shows the request as mail.
 void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
           int value = 1);
-// Sends a gift to a player. `content` contains the amount of each item, for example {"seeds": 20, "booster_2": 1, "life": 1},
-// where "seeds" means gold. If the gift comes from the game itself, `from` is "0".
+// Sends a gift to a player, for example {"seeds": 20, "booster_2": 1}, where "seeds" means gold. If `from` is "0", the gift comes
+// from the game itself.
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
               int price = 0);
 

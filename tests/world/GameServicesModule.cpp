@@ -5,8 +5,7 @@
 
 // Simulates the device's game services, which keep leaderboards, achievements and gifts.
 //
-// The record `world.state("game services")` has the members `player` (the player's id), `signed_in`, `scores` (the best score for
-// each leaderboard), `achievements`, `events`, and `inbox` (the gifts for the player). Tests fill `inbox` with records
+// Tests can change `world.state("game services")`: `player` is the player's id, and `inbox` contains gifts in the form
 // {requestID, type}.
 namespace world {
 namespace {

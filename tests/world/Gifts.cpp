@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// Simulates gifts between players. The account's member `gifts` contains all gifts that the player has not opened yet. The server
-// tells the game what a gift contains only when the player opens the gift.
+// Simulates gifts between players. The account's member `gifts` contains all unopened gifts. The game learns the content of a
+// gift only when the player opens it.
 namespace world {
 namespace {
 

@@ -3,8 +3,9 @@
 
 #include <algorithm>
 
-// Simulates the commands that start and end levels, report the friends' results, and help players who are stuck on a level. If a
-// player is stuck, the player's account has the member `jammed`. When a friend helps, the member `helped_by` replaces `jammed`,
+// Simulates the commands that start and end levels, report the friends' results, and help players who are stuck on a level.
+//
+// An account has the member `jammed` while the player is stuck. After a friend has helped, the account has the member `helped_by`
 // until the player accepts the help.
 namespace world {
 namespace {
@@ -19,8 +20,8 @@ Value resultOf(const Value& account, int level) {
     return found == levels.items().end() ? Value() : *found;
 }
 
-// Returns a record whose member `top` lists the results of the player and the player's friends on this level, the best one first.
-// If nobody has passed the level, `top` is false.
+// Returns a record whose member `top` lists the results on this level, the best one first. If nobody has passed the level, `top`
+// is false.
 Value topOf(const Call& call, int level) {
     std::vector<Value> accounts = call.friendsAccounts();
     accounts.push_back(call.account);

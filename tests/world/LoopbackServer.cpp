@@ -17,8 +17,8 @@ bool isWhole(const std::string& request) {
     return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
 }
 
-// Returns true if the connection can stay open after this reply, because the reply is complete and states its length. After any
-// other reply, the server must close the connection to show where the reply ends.
+// Returns true if the connection can stay open after this reply. Otherwise, the server must close the connection to show where
+// the reply ends.
 bool keepsLineOpen(const std::string& reply) { return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isWhole(reply); }
 
 // Waits at most 10 ms for data from the client and appends the data to `request`. Returns false if the client has disconnected.

@@ -8,12 +8,12 @@
 #include <string>
 #include <thread>
 
-// An HTTP server on the loopback interface. Each connection has its own thread and stays open after a complete response.
-// The function `answer` gets the whole request and returns the bytes to send. If `answer` returns an empty text, the client never
-// gets a response, and the connection stays open.
+// An HTTP server on the loopback interface. Each connection has its own thread, which passes whole requests to the function
+// `answer` and sends the returned bytes.
 class LoopbackServer {
 public:
-    // If `answer` returns this text, the server closes the connection without a response.
+    // If `answer` returns this text, the server closes the connection without a response. If `answer` returns an empty text, the
+    // connection stays open without a response.
     static constexpr const char* hangUp = "\n";
 
     // If `port` is 0 or not free, the server uses another port that is free.
@@ -23,8 +23,8 @@ public:
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    // Waits until all connections are closed, then forks the process. Otherwise a connection's thread could hold a mutex during
-    // the fork, and this mutex would stay locked in the child process forever.
+    // Waits until all connections are closed, then forks the process. Otherwise, the child process could inherit a mutex that
+    // stays locked forever.
     pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});

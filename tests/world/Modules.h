@@ -5,16 +5,15 @@
 
 namespace world {
 
-// A call from the game to a simulated device module, such as the store. The data of all modules is part of the world's state, so
-// the data is kept when the game restarts.
+// A call from the game to a simulated device module, such as the store.
 struct ModuleCall {
     World& world;
     rt::scripted::Module& module;
     std::string function;
     Value arguments; // a list
 
-    // Returns the result that the called function must report: "ok" (the default), "cancel", "fail", or "silent" for no report at
-    // all. Tests set this result with `module.answers.set(function, result)`.
+    // Returns the result that the function must report: "ok", "cancel", "fail", or "silent" for no report. Tests set this result
+    // with `module.answers.set(function, result)`.
     std::string outcome() const { return module.answers[function].text("ok"); }
     // Sends the event to the game after a short delay. Does nothing if `outcome()` is "silent".
     void report(const std::string& event, const Value& data = {}) const;
@@ -23,9 +22,8 @@ struct ModuleCall {
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
-// Called when the simulated web view has opened this address. Follows redirects. On a page with links, the function opens the
-// link "ok", as if the player had chosen this link. If a test has called `view.answers.set(page, "cancel")`, the function opens
-// the link "cancel" instead, and with "silent" it opens no link. `page` is the name of the page, such as "authorize".
+// Called when the simulated web view has opened this address. Follows redirects, and opens the page's link "ok". To open "cancel"
+// or no link ("silent"), tests call `view.answers.set(page, link)`.
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a

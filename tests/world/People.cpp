@@ -91,8 +91,7 @@ void countAmulets(const Value& items) {
     }
 }
 
-// Marks all levels below `reached` as won. A score is the progress towards the level's targets in percent, plus bonus points. So
-// the score of a won level is at least 100.
+// Marks all levels below `reached` as won. The score of a won level is at least 100.
 void passLevels(const Value& account, int reached, unsigned skill) {
     account["user"].set("level", reached);
     for (int level = 1; level < reached; ++level)
@@ -104,8 +103,7 @@ void makeFriendWhoPlays(World& world, const Player& of, const std::string& id) {
     befriend(person(world, of.network, of.id), himself);
     if (hasAccount(world, of.network, id)) return;
     const unsigned n = numberOf(id);
-    // The first new friend has the same level as the player. The next new friends are 1 level above the player, 1 below, 2 above,
-    // 2 below and so on.
+    // The levels of new friends are: the player's level, 1 above, 1 below, 2 above, 2 below and so on.
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1);
     Value his = account(world, of.network, id);
     passLevels(his, std::clamp(of.level + distance, 1, lastLevel()), n);

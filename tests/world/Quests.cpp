@@ -1,7 +1,6 @@
 #include "world/GameServer.h"
 
-// Simulates how the game server stores the progress in quests. The server keeps the last quest data that the game has sent, and
-// returns this data together with the player's data.
+// Simulates how the game server stores quests. The server returns the game's last quest data together with the player's data.
 namespace world {
 namespace {
 

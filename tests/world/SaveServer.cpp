@@ -14,21 +14,16 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// Stores the uploaded save. But if the server has a save from another device, the function does not store the upload. The
-// response then contains the save from the other device, so that the player can choose one of the two saves. If the form contains
-// "rewrite=1", the upload is always stored.
-//
-// The server adds a `stamp` to each save from another device. If the upload contains the stamp of the stored save, the player has
-// already chosen the stored save, so the upload is stored.
-//
-// The server does not know to which guest a save from another device belongs. It assumes that this is the guest who uploads the
-// next save.
+// Stores the uploaded save. If the server has a save from another device, returns that save instead, so that the player can
+// choose one of the two.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
+    // A save from another device belongs to the guest who uploads the next save.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
+    // If the upload contains the stamp of the save from the other device, the player has already chosen that save.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

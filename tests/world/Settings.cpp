@@ -5,8 +5,8 @@
 namespace world {
 namespace {
 
-// The server settings for tests, in the format of data/servers.json. The game takes all other settings from that file. "@" stands
-// for the address of the simulated servers.
+// The server settings for tests. "@" stands for the address of the simulated servers. Missing settings come from
+// data/servers.json.
 constexpr const char* settings = R"({
   "version": "2",
   "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",

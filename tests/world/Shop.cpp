@@ -7,8 +7,8 @@
 #include <fstream>
 #include <sstream>
 
-// Simulates the commands that change the player's gold, boosters and other items. The prices come from the game's catalogue. If
-// `world.state("stock")` contains a sale, the sale's prices are used instead.
+// Simulates the commands that change the player's gold, boosters and other items. Prices come from the game's catalogue or from a
+// sale in `world.state("stock")`.
 namespace world {
 namespace {
 
@@ -120,8 +120,8 @@ void viralHelp(Call& call) {
     call.tell({"v_help"});
 }
 
-// Gives the player the gold of a reward link. The link's code starts with the amount of gold, and its signature is the MD5 hash
-// of the code.
+// Gives the player the gold of a reward link. The link's code begins with the amount of gold. The signature is the code's MD5
+// hash.
 void rewardLink(Call& call) {
     const std::string code = call["link_reward"].text();
     if (call["sig_reward"].text() != md5(code)) return;

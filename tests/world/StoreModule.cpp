@@ -1,11 +1,8 @@
 #include "runtime/store/Files.h"
 #include "world/Modules.h"
 
-// Simulates the device's store. `world.state("orders")` contains a record for each paid order, with its `order_id`, `product_id`
-// and `receipt`. The member `finished` is true after the game has finished the order.
-//
-// If a test sets the result of a purchase to "silent", the player pays, but the store does not report the purchase. The same
-// happens if the game is killed during a payment. The game receives such an order when it asks the store for unfinished orders.
+// Simulates the device's store. `world.state("orders")` contains all paid orders. The member `finished` is true after the game
+// has finished the order.
 namespace world {
 namespace {
 
@@ -49,6 +46,7 @@ void buy(const ModuleCall& call) {
     const std::string id = fmt::format("order-{}", orders.size() + 1);
     orders.set(id,
                Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
+    // If the result is "silent", the game receives this order only when it asks for unfinished orders.
     call.report("purchased", orders[id]);
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// Simulates the tournament of the mini-game. A player who is logged in competes with friends, and a guest competes with invented
-// players. Members of `world.state("tournament")` replace the values that the function `config` returns.
+// Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. Tests can
+// replace values of `config` in `world.state("tournament")`.
 namespace world {
 namespace {
 
@@ -75,8 +75,8 @@ void tellTop(Call& call) {
     call.answer.set("miner_data", data);
 }
 
-// Gives the player the prize for their place and returns a record that describes the prize. The value is absent if the player has
-// no stars, or if there is no prize for this place.
+// Gives the player the prize for their place and returns a record that describes the prize. Returns an absent value if there is
+// no prize.
 Value handPrize(Call& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });

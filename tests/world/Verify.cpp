@@ -1,10 +1,7 @@
 #include "world/People.h"
 
-// Simulates the server that checks the receipts of purchases. A receipt is valid if the simulated store has created it for the
-// same order.
-//
-// If the player has bought a spin of the wheel of fortune, this server adds the spin to the player's account. If the player has
-// bought gold, the game itself adds the gold to the save.
+// Simulates the server that checks the receipts of purchases. The server also adds bought spins of the wheel of fortune to the
+// account. The game itself adds bought gold.
 namespace world {
 namespace {
 

@@ -5,14 +5,13 @@
 // Shared code for the login pages and APIs of VK, OK and Mail.ru.
 namespace world {
 
-// Creates an access token for a person. All tokens are stored in `world.state("tokens")`. Every token contains the word "secret",
-// so that tests can search the game's log for leaked tokens.
+// Creates an access token for a person. Every token contains the word "secret", so that tests can search the game's log for
+// leaked tokens.
 std::string issueToken(World& world, const std::string& network, const std::string& id);
 // Returns the profile of the person who owns the token. The value is absent if the token is invalid.
 Value ownerOf(World& world, const std::string& network, const std::string& token);
 
-// Returns a page with two links, whose HTML ids are "ok" and "cancel". The parameters `ok` and `cancel` are the addresses of
-// these links. A link with an empty address is left out.
+// Returns a page with two links, whose HTML ids are "ok" and "cancel". A link with an empty address is left out.
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel);
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);

@@ -1,15 +1,14 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// Simulates the wheel of fortune. One spin per day is free. For more spins, the player pays gold or real money. The account's
-// member `paid_spins` is the number of unused spins that were bought with real money.
+// Simulates the wheel of fortune. One spin per day is free. The account's member `paid_spins` is the number of unused spins that
+// were bought with real money.
 //
 // Tests can set these members of `world.state("wheel")`:
 // - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
-// - `action`: true if the game may offer the super wheel, which has better prizes. Instead of true, a test can set a record with
-//   the members `min_level` (the lowest level at which players get the offer) and `fails` (how often in a row a player must have
-//   lost the same level to get the offer).
+// - `action`: true if the game may offer the super wheel, which has better prizes. A record instead of true adds the conditions
+//   `min_level` (the lowest level) and `fails` (the number of lost games in a row).
 namespace world {
 namespace {
 
@@ -49,9 +48,8 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// Returns the index of the prize for the next spin. If no test has set the prize, the function computes the index from the
-// player's id and the number of the spin, so that a test gets the same prizes in every run. The prize never contains more lives
-// than the account can hold.
+// Returns the index of the prize for the next spin. If no test has set the prize, it only depends on the player's id and the
+// number of the spin.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
@@ -60,6 +58,7 @@ int draw(Call& call, Prizes prizes) {
     const int room = user["max_life"].integer() - user["life"].integer();
     int total = 0, index = 0;
     for (Prize& prize : prizes) {
+        // The prize must not contain more lives than the account can hold.
         if (prize.name == std::string_view("life") && prize.value > room) prize.weight = 0;
         total += prize.weight;
     }
@@ -87,8 +86,7 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize. If the game repeats the
-// request for a free spin, because the response was lost, the player gets no second prize.
+// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Encodes and decodes requests and responses. For hashes, Base64 and URL encoding, the simulated servers use other libraries than
-// the game. If both used the same code, tests would not notice a bug in that code.
+// Encodes and decodes requests and responses. For hashes, Base64 and URL encoding, the simulated servers do not use the game's
+// code, so that tests notice bugs in this code.
 namespace world {
 
 using rt::Value;

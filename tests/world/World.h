@@ -24,11 +24,8 @@ struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// The condition of a simulated server. Delays are measured in game time, so a busy computer causes no timeouts.
-//
-// If the condition is `Cut` or `Slip`, the server carries out the request, but the game sees an error. The same happens if the
-// condition is `Late` and the game does not wait long enough. In the other failing conditions, the server does not carry out the
-// request.
+// The condition of a simulated server. The server only carries out requests if the condition is `Up`, `Late`, `Cut` or `Slip`.
+// Delays are measured in game time, so a busy computer causes no timeouts.
 struct Condition {
     enum Kind {
         Up,
@@ -44,8 +41,8 @@ struct Condition {
     double seconds = 0;
 };
 
-// Simulates all servers that the game talks to, on one port of this computer. Each connection has its own thread, but the world
-// handles one request at a time. Tests must not use the world's state while the game is waiting for a response.
+// Simulates all servers of the game on one port. The servers have their own threads, so tests must not use state() while the game
+// waits for a response.
 class World {
 public:
     using Script = std::function<Response(const Request&)>;
@@ -55,8 +52,8 @@ public:
     Value saved() const; // returns the servers' data and their port; pass this value to the constructor of the next World
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
-    // Returns the game's server settings, with the addresses of the simulated servers. The game also loads these settings as its
-    // remote configuration. Changes to the returned record change the settings.
+    // Returns the game's server settings, with the addresses of the simulated servers. Changes to the returned record change the
+    // settings.
     Value servers();
     static std::int64_t now(); // seconds since 1970, by the device's clock
 
@@ -74,9 +71,8 @@ public:
     void script(const std::string& name, const Response& response);
     void answer(const std::string& command, const std::string& json) { script(command, Response::toCommand(json)); }
 
-    // Returns all requests since the last call of forgetRequests(), even if the game got no response. The game's regular checks
-    // of the internet connection are left out. To get only the requests to some servers, pass the names of these servers in
-    // `peers`, separated by commas.
+    // Returns all requests since the last call of forgetRequests(), except for checks of the internet connection. `peers` selects
+    // servers by their names, separated by commas.
     std::vector<Request> requests(const std::string& peers = {}) const;
     // Returns the names of the requests that requests(peers) returns, separated by spaces.
     std::string heard(const std::string& peers = {}) const;

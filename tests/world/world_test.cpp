@@ -22,8 +22,8 @@ using rt::Value;
 namespace {
 
 struct SimulatedGameServer : AroundALevel {
-    // Runs the game of one player in a child process with its own storage. The simulated servers stay in the parent process, so
-    // several players can use them one after another.
+    // Runs one player's game in a child process. The simulated servers stay in the parent process, so several players can use
+    // them one after another.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
             int status = -1;
