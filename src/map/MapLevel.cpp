@@ -72,8 +72,7 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// The player's level stays the same after the last level of the map. If this level
-// has been won, it is no longer the current level.
+// Winning the last level of the map does not increase the player's level. After this win, no level is the current level.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;

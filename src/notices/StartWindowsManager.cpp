@@ -39,7 +39,7 @@ constexpr Window windows[] = {
     {.name = "WheelDialog",
      .show = [] { WheelDialog::getInstance().showNow(); },
      .isThere = isThere<WheelDialog>,
-     .counts = false}, // the player opens this window, so it does not count
+     .counts = false}, // does not count towards `LIMIT`, because the player opens this window
     {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .isThere = isThere<SeedsSaleDialog>},
     {.name = "CompetitionDialog",
      .show = [] { CompetitionDialog::getInstance().show(); },

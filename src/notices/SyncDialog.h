@@ -14,7 +14,9 @@ public:
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
     // need to choose.
     static inline rt::Value rewriteFromServer;
-    // Called when the player has chosen: `onDevice1Callback` must keep this device's save, `onDevice2Callback` must replace it.
+    // One of these functions is called when the player has chosen:
+    // - `onDevice1Callback` must keep this device's save
+    // - `onDevice2Callback` must replace this device's save with the server's save
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
     static void checkRewriteFromServer(); // opens the window if the player needs to choose
     static void dropConflict();           // closes the window without a choice; called when the player logs in or out

@@ -10,8 +10,8 @@
 #include <algorithm>
 
 // This file contains the lessons about boosters. Each booster is explained on the level that unlocks it:
-// - The big arrow points at the booster's button.
-// - When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
+// 1. The big arrow points at the booster's button.
+// 2. When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
 namespace hollyfen {
 
 namespace {

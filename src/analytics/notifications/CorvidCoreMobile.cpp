@@ -54,7 +54,7 @@ struct Switches {
         const auto next = [&row] {
             return !SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row++)).boolean();
         };
-        // This dialog has no row for the quests if they are disabled.
+        // PushSettingDialogMobile has no row for the quests if they are disabled.
         return {next(), next(), Connection::IS_QUESTS_ENABLE && next(), next(), next()};
     }
 };

@@ -43,7 +43,7 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // For posts from the other windows, the game reports "0" even if they were published.
+    // Only for this window, the statistics get "1" (published). For others, they get "0" even if the post was published.
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");
