@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Starts the next mechanic of the level between two moves, for example the spiders or the snails. Sent on BubbleMain::dispatcher.
-// BubbleField_afterMove.cpp contains the order.
+// Between two moves, these events start the mechanics of the level, such as the spiders or snails, one after the other.
+// BubbleField_afterMove.cpp contains the order. All events are sent on BubbleMain::dispatcher.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -80,8 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // Add these listeners after createLayers(), which adds the field's listeners for the same events. The field must leave
-    // Phase::Finished before BubbleMain can unlock it.
+    // Call createLayers() first, because the field's listeners for these events must run before these two. They let a finished
+    // level continue.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -159,7 +159,7 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// Uses the amulet of destruction, but not before the tutorial has ended, because the tutorial explains the original pieces.
+// The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;

@@ -19,7 +19,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// Later timed levels have no bonus round. The player continues until the time is up.
+// Number of the last timed level with a bonus round (MegaHarvest). In later timed levels, the player continues until the time is
+// up.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 

@@ -250,7 +250,8 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. The game shows only one friend.
+// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. The game shows only the friend
+// with the highest priority.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;

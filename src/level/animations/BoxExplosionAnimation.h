@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Lets clouds fly from an opened box to all affected cells. If the box helps the player (`good`), the clouds are bright and leave
-// a rainbow behind. If the box harms the player, the clouds are dark.
+// Lets clouds fly from an opened box to all affected cells. The clouds are bright if the box helps the player (`good`), and
+// otherwise dark.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)

@@ -43,8 +43,7 @@ void CollectItemAnimation::fly(double speed) {
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // Do not use a tween's onComplete callback to call arrive(): if the item is disposed during the flight, onComplete is not
-    // called, and the level would wait for the item forever.
+    // Do not call arrive() from a tween. If the item was disposed during the flight, the level would wait for it forever.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

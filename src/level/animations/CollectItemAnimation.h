@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Lets an item fly to a point on the screen, usually to the counter of a level target. When the item arrives, the animation sends
-// COMPLETE and then disposes the item.
+// Lets an item fly to a point on the screen, usually to the counter of a target. Then sends COMPLETE and disposes the item.
 class CollectItemAnimation : public Effect {
 public:
     // `item`: must be on the stage. `target`: position in stage pixels. `flightLayer`: the layer in which the item flies; null:

@@ -6,12 +6,11 @@
 
 namespace hollyfen {
 
-// Base class for animations in a running level, such as explosions and boosters. An effect controls display objects, but is not a
-// display object itself. Create effects with makePart(): the effect then lives until it calls leave() or the level ends. An
-// effect sends COMPLETE once, as soon as the turn can continue. The animation itself can last longer. If a callback uses an
-// effect, pass the effect as the owner of the callback.
+// Base class for animations in a running level, such as explosions and boosters. Create effects with makePart(). Pass the effect
+// as the owner of all callbacks that use it.
 class Effect : public LevelPart {
 public:
+    // Sent once, as soon as the turn can continue. The animation itself can last longer.
     static constexpr const char* COMPLETE = "complete";
 
 protected:

@@ -14,8 +14,8 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// When a super watermelon explodes, the pieces that are nearest to the centre fly the farthest. The direct neighbours, 71 pixels
-// from the centre, would fly too far. So throwOf() treats them as if they were 81 pixels from the centre.
+// The direct neighbours of a super watermelon would fly too far. So throwOf() treats them as if they were 81 pixels from the
+// centre and not 71.
 constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;

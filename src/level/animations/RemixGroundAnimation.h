@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Shows how the pieces of the field change places: they sink into the ground and come up in their new cells. The pieces must be
-// assigned to their new cells before start() is called. COMPLETE is sent when all pieces have come up.
+// Lets the pieces sink into the ground and come up in their new cells. Assign the pieces to their new cells before you call
+// start().
 class RemixGroundAnimation : public Effect {
 public:
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}

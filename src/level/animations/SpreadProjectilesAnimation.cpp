@@ -37,8 +37,8 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// Called when the timer for the flight time ends, and after each landing. While the game is in the background, the timer
-// continues, but the projectiles do not move. So a projectile can land after the timer has ended.
+// A projectile can land after the timer for the flight time has ended, because only the timer continues while the game is in the
+// background.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

@@ -27,8 +27,7 @@ constexpr double stepSeconds = 0.12; // duration of a move to another cell at no
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50; // milliseconds until a transformation reports its end
-// A swipe must be longer than this part of the piece's size: a third while the finger moves, or a quarter when the finger is
-// lifted.
+// A swipe must be longer than a third of the piece's size while the finger moves, or a quarter when the finger is lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.

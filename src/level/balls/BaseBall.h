@@ -25,7 +25,7 @@ class ShakyItemAnimation;
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
-    // Called when the player presses or swipes a piece. `dirX` and `dirY` are the direction of a swipe, for example 1 and 0 for
+    // Called when the player presses or swipes a piece. (`dirX`, `dirY`) is the direction of a swipe, for example (1, 0) to the
     // right.
     using TouchCallback = std::function<void(BaseBall& ball, bool swiped, int dirX, int dirY)>;
 
@@ -102,8 +102,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 + extraValueTotal() pieces. The player's next match resets the extraValue() of all other
-    // pieces.
+    // A collected piece counts as 1 + extraValueTotal() pieces. The player's next match resets the extraValue() of all pieces
+    // outside this match.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }

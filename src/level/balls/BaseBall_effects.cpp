@@ -27,7 +27,8 @@ constexpr double shadowScale = 0.5, shadowInside = 0.8;
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
-// Longest random delay of a repeated shake, in milliseconds. Otherwise, all pieces of a hint would shake at the same time.
+// Longest random delay of a repeated shake, in milliseconds. Without this delay, all pieces of a hint would shake at the same
+// time.
 constexpr int longestShakeDelay = 300;
 
 constexpr double growSeconds = 0.3, grown = 1.2;

@@ -24,8 +24,7 @@ protected:
     void endPlay();         // must be called when the animation ends; the countdown usually continues at the player's next touch
     void holdOrientation(); // keeps the screen from rotating until this animation or the level ends
     void onLeave() override;
-    // Plays the animation `state` of the figure and then disposes the figure. The figure can play on after this BoosterActor has
-    // ended, but it is disposed when the level ends.
+    // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterActor ends earlier.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:

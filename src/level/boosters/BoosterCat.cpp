@@ -64,8 +64,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // The drift affects how long the piece then flies to its counter, and so how long the turn lasts. If a level is repeated
-        // with the same random seed, each turn must last exactly as long as before. So use rt::rules(), not rt::looks().
+        // Use rt::rules() and not rt::looks(), because the drift affects how long the turn lasts. This time must be the same for
+        // the same random seed.
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::rules().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

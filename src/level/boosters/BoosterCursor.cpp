@@ -55,8 +55,8 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// Creates the particles that the cursor leaves behind. They have their own layer, so that they do not move with the cursor, and
-// can still fade when the cursor has been removed.
+// Creates the particles that the cursor leaves behind. They have their own layer, so that they can fade after the cursor has been
+// removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
@@ -86,8 +86,7 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns the cell at which a new cursor starts. The search for a suitable cell begins in the middle of the top row. Returns null
-// if the accept button covers the middle of the top row.
+// Returns the cell at which a new cursor starts, near the middle of the top row; null: the accept button covers this place.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

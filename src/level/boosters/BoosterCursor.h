@@ -8,9 +8,8 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// The cursor for a booster that the player has selected. The cursor shows the booster over the cell at which the player aims.
-// Each time the player selects a booster, a new cursor is created. The cursor disposes itself when it is removed from the stage
-// or when the level ends.
+// The cursor that shows the selected booster over the cell at which the player aims. Each time the player selects a booster, a
+// new cursor is created.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);

@@ -7,8 +7,8 @@ namespace hollyfen {
 class Booster;
 class SkelObject;
 
-// The cursor for a selected booster in the mini-game. The cursor shows the magic wand or the locust. For all other boosters, the
-// cursor is invisible. The cursor's position is the point at which the player aims.
+// The cursor for a selected booster in the mini-game. The cursor is invisible for all boosters except the magic wand and the
+// locust.
 class BoosterCursorView : public rt::Sprite {
 public:
     explicit BoosterCursorView(const Booster& booster);
@@ -19,8 +19,7 @@ public:
     // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
     // the right by `locustAhead` pixels.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
-    // Lets the figure `actor` start with the position and size of the cursor's figure, and quickly change to its own position and
-    // size. So the player sees the cursor turn into `actor`.
+    // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
     static void handOver(SkelObject& actor);
 
 protected:

@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// The hand booster, which lets the player swap the pieces of two cells. With the first tap, the hand grabs a piece, and a copy of
-// the piece follows the finger. The second tap chooses the other cell. Then the field swaps the pieces.
+// The hand booster, which swaps the pieces of two cells. The first tap grabs a piece, and the second tap chooses the other cell.
 class BoosterHand : public SeveralStepBooster {
 public:
     static constexpr double SCALE_BOOSTER = 0.75 / 0.95, SCALE_BOOSTER_ON_GRAB = 0.8;

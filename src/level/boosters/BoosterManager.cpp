@@ -151,8 +151,8 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
-// Calls `use`, but first buys the booster if the player has none. If the field is locked when the purchase ends, `use` is not
-// called, and the player keeps the booster.
+// Calls `use`, but first buys the booster if the player has none. If the field is locked after the purchase, the player keeps the
+// booster.
 void Flow::payThen(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {

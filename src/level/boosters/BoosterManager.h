@@ -7,12 +7,10 @@ namespace hollyfen {
 class Booster;
 class BoosterCursor;
 
-// Lets the player use boosters without an accept button: the selected booster is used on the first cell that the player touches.
-// If the player does not own the booster, it is bought automatically.
+// Lets the player use boosters without an accept button: the booster is used on the first cell that the player touches.
 //
-// At present, levels do not use this class and its helpers SeveralStepBooster and BoosterHand. In a level, the player must press
-// an accept button, and GamePanel uses the booster. The mini-game uses BoosterManager only to check whether the server has
-// confirmed the last use of a booster.
+// At present, levels do not use this class, because GamePanel handles their boosters. The mini-game uses it only to check whether
+// the server has confirmed the last use of a booster.
 class BoosterManager {
 public:
     // For this many milliseconds after the use of a booster, refreshLastUseBooster() does nothing.

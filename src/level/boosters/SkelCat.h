@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The animated cat of the cat booster, which jumps onto the field and causes a gust of wind. The gust consists of separate bones,
-// so that BoosterCat can show it behind the pieces.
+// The animated cat of the cat booster. The cat's gust of wind consists of separate bones, which BoosterCat shows behind the
+// pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

@@ -13,9 +13,8 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 cells of the field. A cell has a ground. A cell can also have an overlay (such as leaves), snow, a piece, and a
-// key code that makes the cell an entry or an exit for pieces. A cell does not draw itself. When its look changes, it sends an
-// event, and the field draws the cell again.
+// One of the 64 cells of the field: its ground, overlay (such as leaves), snow and piece. The field draws the cells, see
+// BubbleEvent::REDRAW_CELL.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;

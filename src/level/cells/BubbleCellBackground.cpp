@@ -30,12 +30,11 @@ constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
 constexpr double changeRate = 15, splashRate = 24;
 constexpr const char* splash = "L-Bomb/leaves";
 
-// The pictures of an overlay. `frames`: the first part of the pictures' names. `plays`: true if the pictures are played once as
-// an animation that shows how a flower opens; false if only the first picture is shown.
+// The pictures of an overlay.
 struct Look {
     int overlay;
-    const char* frames;
-    bool plays = false;
+    const char* frames; // first part of the pictures' names
+    bool plays = false; // true: the pictures are played once, to open a flower; false: only the first picture is shown
 };
 constexpr Look looks[] = {
     {CellType::FLOWER_1, "flower_1_idle"},

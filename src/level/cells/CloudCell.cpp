@@ -18,8 +18,8 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
-// Each cloud starts its animation after a random delay, so that neighbouring clouds do not change at the same time. The delay is
-// a multiple of `delayStep` milliseconds; there are `delaySteps` possible delays.
+// Each cloud starts its animation after a random multiple of `delayStep` milliseconds, so that the clouds do not all change at
+// the same time.
 constexpr int delayStep = 300, delaySteps = 20;
 
 constexpr double flashRate = 15, flashPause = 2000;

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Shows a cloud that covers a cell, in one of its three stages: stage 1 has lightning, stage 2 drips, stage 3 lets the sun
-// through. The image is twice as large as the cell, so the scale of a CloudCell must be set to 0.5.
+// Shows a cloud in stage 1 (with lightning), 2 (with rain) or 3 (with sun). Set its scale to 0.5, because the image is twice as
+// large as a cell.
 class CloudCell : public rt::Sprite {
 public:
     explicit CloudCell(int phase) : phase_(phase) {}

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the glass plate on a cell in one of its four stages: stage 1 is whole, stages 2 to 4 have more and more cracks. In stages
-// 2 and 3, the glass shimmers.
+// Shows the glass plate on a cell. The glass is whole in stage 1 and has more cracks in each stage up to 4.
 class GlassGround : public rt::Sprite {
 public:
     explicit GlassGround(int phase) : phase_(phase) {} // `phase`: the stage, 1 to 4

@@ -22,7 +22,7 @@ public:
     void setDirection(int degrees);              // turns the spider without an animation
 
     // Turns the spider and lets it throw a web at each target cell. `complete` is called when the last web has landed, even if
-    // the spider has been disposed before.
+    // the spider was disposed.
     void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
 
 protected:

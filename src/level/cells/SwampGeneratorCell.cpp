@@ -16,11 +16,10 @@ namespace {
 constexpr double cell = FieldMeasures::CELL_SIZE;
 constexpr double breathSeconds = 1.5, breathedIn = 1.1;
 
-// A particle effect of the frog. `lively` is the normal probability that the effect appears in a game step. If there are many
-// frogs on the field, the lower probability `soft` is used, so that there are not too many particles.
+// A particle effect of the frog.
 struct Emission {
     const char* preset;
-    double lively, soft;
+    double lively, soft; // probability in each game step if there are few frogs (`lively`) or many frogs (`soft`)
 };
 constexpr Emission emissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001}, {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
 constexpr int manyFrogs = 6;

@@ -17,9 +17,8 @@
 namespace hollyfen {
 namespace {
 
-// Returns the location whose last level the player has just won. Main::player.level() is this last level or, if the win has
-// already been reported to the server, the first level of the next location. In both cases, level() - 2 is a level of the
-// completed location.
+// Returns the location that the player has just completed. Main::player.level() is the location's last level or the next level,
+// so level() - 2 always belongs to the location.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

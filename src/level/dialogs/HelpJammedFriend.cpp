@@ -22,8 +22,7 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        // Let the field wait for this dialog. Otherwise, a running turn could use up the last move and end the level before the
-        // player has received the help.
+        // Without this call, a running turn could end the level before the player has received the help.
         level->field()->waitFor(*this);
     }
     timed_ = levelType == Game::ON_TIME;

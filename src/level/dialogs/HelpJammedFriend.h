@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class Game;
 
-// A friend can send extra moves or seconds to a player who is stuck on a level. This dialog gives the player the extra moves or
-// seconds, even if the player presses the close button.
+// Gives the player the extra moves or seconds that a friend has sent, even if the player presses the close button.
 class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
     void showHelp(const std::string& levelType, const std::string& friendId); // must be called while the level is running

@@ -7,9 +7,8 @@ namespace hollyfen {
 class Booster;
 class Game;
 
-// Base class of the dialogs that offer extra moves or time when the player has lost a level. If the player accepts, the level
-// continues where it stopped. If the player closes the dialog, `onHideComplete` is called, which reports the lost level. The
-// dialog cannot be closed while an item is being bought or used.
+// Base class of the dialogs that offer extra moves or time for a lost level. If the player closes the dialog, `onHideComplete`
+// reports the lost level.
 class LastChanceDialog : public Dialog {
 protected:
     void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
@@ -23,8 +22,8 @@ protected:
     virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
     virtual void onBusy(bool) {}  // the argument is true while an item is being bought or used
     virtual void onNotBought() {} // called when a purchase has failed
-    // Closes the dialog. If the level still exists, also continues the level with extra moves or seconds. `amount` is the number
-    // of moves or seconds, or a record that also contains extra turns for the cherry bombs, see BubbleEvent::ADD_MOVES.
+    // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
+    // `amount`.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 

@@ -57,8 +57,8 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// Returns true if the targets of the running level are already met. This only happens in timed levels from level 11 on, because
-// these levels continue until the time is up.
+// Returns true if the targets are already met. This only happens in timed levels after level 10, which continue until the time is
+// up.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {

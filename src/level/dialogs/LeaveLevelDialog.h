@@ -4,9 +4,8 @@
 
 namespace hollyfen {
 
-// Base class of the two dialogs that ask whether the player wants to leave the running level. The level is paused while the
-// dialog is open, and continues when the player closes the dialog. If the player leaves the level, the level counts as lost,
-// unless its targets are already met.
+// Base class of the two dialogs that ask whether the player wants to leave the running level. A level that the player leaves is
+// lost, unless its targets are met.
 class LeaveLevelDialog : public Dialog {
 public:
     static void hideAny(); // closes QuitLevelDialog or QuitLevelWithAmuletDialog if one of them is open

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The banner "level completed", which appears in front of the field when the player has won. The banner closes by itself after a
-// second. When it opens, the player gets back the life that the start of the level has cost.
+// The banner "level completed", which closes by itself after a second. When it opens, the player gets back the life that the
+// level has cost.
 class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
     void showNormal();

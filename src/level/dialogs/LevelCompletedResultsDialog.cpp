@@ -70,8 +70,8 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // When this dialog closes, it starts the tutorial about the map. But if the win has not been reported at that moment,
-            // the tutorial cannot start, because the next level is still locked. In this case, start the tutorial now.
+            // If the dialog was closed before this report, it could not start the tutorial about the map, because the next level
+            // was still locked. So start the tutorial now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }

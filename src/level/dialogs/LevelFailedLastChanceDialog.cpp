@@ -27,9 +27,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// After the player has tapped the "ask" button, further taps are ignored for this number of milliseconds, so that only one
-// message is sent. The button cannot stay disabled until a response arrives, because the social network "OK" does not report
-// failures.
+// After a tap on the "ask" button, further taps are ignored for this many milliseconds. Do not wait for a response instead,
+// because the social network "OK" does not report failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -85,8 +84,7 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// If `asksPermission` is true, shows the side panel that asks for Facebook permissions. Otherwise, shows the side panel with a
-// friend whom the player can ask for help, or no side panel if there is no such friend.
+// Shows the side panel that asks for Facebook permissions, or the side panel with a friend whom the player can ask for help.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -106,9 +104,9 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     return dialogBounds_;
 }
 
-// Returns a friend whom the player can ask for help; null: none. Always returns null on the social network "VK", because VK does
-// not report whether a request was sent, so the game would not know when to give the player the extra moves.
+// Returns a friend whom the player can ask for help; null: none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
+    // The social network "VK" does not report whether a request was sent, so the player could not get the extra moves.
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = cursor_; i < friends.size(); ++i)
@@ -158,9 +156,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Gives the player the extra moves or seconds for asking a friend for help. If the player is buying an item at this moment, the
-// dialog must stay open until the purchase has ended. In this case, onItemTaken() or onNotBought() gives the player the extra
-// moves or seconds.
+// Gives the player the extra moves or seconds for asking a friend for help. During a purchase, onItemTaken() or onNotBought()
+// does this later.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

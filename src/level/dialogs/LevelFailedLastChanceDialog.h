@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Offers extra moves or time when the player has lost a level. The player can use an item that they own, buy one for gold, or ask
-// a friend for help.
+// Offers extra moves or time when the player has lost a level. The player can use an item, buy one or ask a friend for help.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds for asking a friend for help

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the targets of a level. The level starts when the player presses "Start". This class also stores the level, so that the
-// player can try it again after a loss.
+// Shows the targets of a level before it starts. Also stores the level, so that the player can try it again after a loss.
 class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
 public:
     // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the

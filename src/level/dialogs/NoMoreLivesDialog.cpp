@@ -63,8 +63,8 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// Shows the player's lives as a row of up to five hearts. The first heart is visible if the player has at least one life. All
-// five hearts are visible if no life is missing, even if the player can have more than five lives.
+// Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
+// lives.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
@@ -147,8 +147,7 @@ void NoMoreLivesDialog::onPurchased() {
 // -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // If the dialog was opened in a level, that level has ended, and the player has no other way to leave it. So open the map,
-    // unless the player has bought something and can start the level again.
+    // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

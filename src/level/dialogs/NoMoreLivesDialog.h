@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Opens when the player wants to play a level but has no lives left. The player can buy lives, ask friends for lives, or buy the
-// amulet of life. After a purchase, LevelInfoDialog opens for the level that the player wanted to play.
+// Opens when the player wants to play a level but has no lives left. The player can buy lives or the amulet of life, or ask
+// friends.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
     // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Asks whether the player wants to leave the running level. Used instead of QuitLevelDialog if the player has endless lives, so
-// that leaving does not cost a life.
+// Asks whether the player wants to leave the running level. Replaces QuitLevelDialog if the player has endless lives.
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }

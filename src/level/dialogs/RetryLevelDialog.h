@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Opens when the player has lost or left a level. The player can try the level again or return to the map. The level is still
-// visible behind this dialog.
+// Opens when the player has lost or left a level. The player can try the level again or return to the map.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;

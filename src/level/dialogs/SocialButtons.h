@@ -9,8 +9,7 @@ class Dialog;
 class SocNetworkButtonMobile;
 class WallPostImageType;
 
-// Sets up the buttons for social networks in the dialogs around a level: buttons to log in, to post a message to friends and to
-// invite friends. A guest who cannot log in does not see these buttons.
+// Sets up the buttons for social networks in dialogs: to log in, to post a message and to invite friends.
 class SocialButtons {
 public:
     struct Post {
@@ -21,24 +20,23 @@ public:
         std::string link{}; // links below the message, as a JSON list of records {text, href}
     };
 
-    // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button. Otherwise
-    // returns null. The connect button is disposed when the window is closed or rebuilt.
+    // If the player is a guest who can log in, replaces `button` with a connect button. Returns the connect button, which belongs
+    // to the window; null: none.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Returns true if the player is logged in to a social network and has an internet connection. If the player is a guest,
-    // replaces `button` with a connect button. If the internet connection is missing, shows a message.
+    // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
+    // message.
     static bool reachesFriends(Dialog& window, const char* button);
 
-    // Sets up a button with which the player tells friends about a success. The button shows the text with the key `labelKey` and
-    // calls `boast`. If `worthIt` is false or the player cannot use a social network, the button says "Continue" and closes the
-    // window.
+    // Sets up a button that tells friends about a success. If `worthIt` is false or the player cannot use a social network, the
+    // button closes the window instead.
     static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
     // asks for this permission first.
     static void post(Dialog& window, const Post& post);
 
-    // Sets up the button "btnInvite", with which the player invites friends. If the player cannot use a social network, this
-    // button is hidden and `mainButton` moves to the middle.
+    // Sets up the button "btnInvite". If the player cannot use a social network, hides this button and moves `mainButton` to the
+    // middle.
     static void wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite);
 };
 

@@ -7,9 +7,8 @@ namespace hollyfen {
 
 class TopFriendsPanel;
 
-// Base class of dialogs that show the top list of a level: the player and their friends, sorted by score. The list slides in
-// after the dialog has opened, and fades out when the dialog closes. The dialog opens without the list, and without space for it,
-// if there is no internet connection or TopFriendsPanel::hasAnythingToShow() returns false.
+// Base class of dialogs that also list the scores of the player and their friends on a level. Without an internet connection, the
+// list is missing.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;

@@ -18,7 +18,7 @@ const BubbleActionPtr& claimed(); // an action that only marks a cell as claimed
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
 // Activates the special piece, flask or box at `position`, and its chain reaction. Returns the actions for the affected cells.
-// `chainLevel`: depth in the chain reaction, from 1.
+// `chainLevel`: 1 for the first piece, 2 for the pieces that it activates, and so on.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

@@ -25,8 +25,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-// At the start of the level, a piece that would complete a line is replaced at most this many times. In some cells, every
-// vegetable completes a line.
+// At the start of the level, a piece that would complete a line is replaced at most this many times. The limit is needed, because
+// in some cells every vegetable completes a line.
 constexpr int redraws = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
@@ -248,7 +248,8 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Plays the queued sounds, but not before the field is visible. At the start of the level, it moves into the screen from above.
+// Plays the queued sounds, but not before the field is visible. At the start of the level, the field moves into the screen from
+// above.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }

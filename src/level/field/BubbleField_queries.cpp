@@ -26,8 +26,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// Returns the cells in random order, in two groups. If `targetsFirst` is true, the group whose vegetables are targets of the
-// level comes first.
+// Shuffles the cells. If `targetsFirst` is true, cells whose vegetable is a target of the level come first. Otherwise, these
+// cells come last.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {

@@ -26,8 +26,8 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
-// Delay between the end of the "damage" animation and the normal picture. Otherwise, the normal picture would flicker between two
-// hits.
+// Delay between the end of the "damage" animation and the normal picture. Without this delay, the normal picture would flicker
+// between two hits.
 constexpr double restSeconds = 0.1;
 constexpr double footY = 40;          // y of the boss's feet on the stand
 constexpr int heldFrames = 11;        // number of frames for which the boss holds his arm still after he has swung it

@@ -39,7 +39,8 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-// Milliseconds after a tap on a booster until the player can choose a cell. Otherwise, the same tap could also choose a cell.
+// Milliseconds after a tap on a booster until the player can choose a cell. Without this delay, the same tap could also choose a
+// cell.
 constexpr int aimingDelay = 50;
 constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;

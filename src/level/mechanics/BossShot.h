@@ -8,8 +8,8 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// Something that the boss throws at a cell: an obstacle, or spores that remove a piece. Nothing is visible until launch() is
-// called. The shot then flies along a curve, changes the cell and sends COMPLETE.
+// Something that the boss throws at a cell: an obstacle, or spores that remove a piece. After launch(), the shot flies to the
+// cell, changes it and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };

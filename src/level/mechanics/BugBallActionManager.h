@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs. endActionBug() can also be called for a
-// bug that has already been disposed.
+// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs.
 class BugBallActionManager : public LevelPart {
 public:
     static BugBallActionManager& inst() { return ofLevel<BugBallActionManager>(); }

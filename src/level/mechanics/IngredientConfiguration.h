@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Decides when a level must create more pieces of one type, such as green flasks, and counts these pieces. The parameter `turn`
-// is always the number of moves that the player has made.
+// Decides when a level must create more pieces of one type, such as green flasks. `turn` is always the number of moves that the
+// player has made.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
@@ -22,9 +22,8 @@ public:
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces the level should create now: the pieces that are missing to reach `onFieldMin`, plus the pieces
-    // that are due because of `createPeriod`. When the player buys moves, `turn` decreases. If the level has then already created
-    // more pieces than are due, the result can be negative.
+    // Returns how many pieces the level should create now. The result can be negative after the player has bought moves, because
+    // `turn` then decreases.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
     // Must be called for each new piece. If `createPeriod` requires another piece, the new piece meets this requirement, even if

@@ -5,9 +5,8 @@
 
 namespace hollyfen {
 
-// Decides which pepperboxes, flasks and boxes enter the field next. These pieces wait in a queue. After each move, and whenever
-// such a piece is created or collected, the queue is replaced by a new queue with all pieces that are missing at that time. So if
-// a piece is taken from the queue but then not created, the next queue contains it again.
+// Decides which pepperboxes, flasks and boxes enter the field next. The queue of these pieces is rebuilt after each move, and
+// whenever such a piece is created or collected.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
@@ -20,8 +19,8 @@ public:
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Finds the first piece in the queue that can enter the field at a cell with the KeyCellType `keyType`, and removes this
-    // piece from the queue. Returns the type of the piece, or 0 if there is none.
+    // Takes the first piece from the queue that can enter the field at a cell with this `keyType`. Returns its type, or 0 if
+    // there is none.
     int getCertainTypeOfIngredientToAdd(int keyType);
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 

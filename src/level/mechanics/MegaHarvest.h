@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The bonus round, which starts when the targets of the level are met. It turns the remaining moves, or the remaining time, into
-// bombs and points. The bombs are created and exploded in batches. When no moves or time are left, the player wins the level.
+// The bonus round, which starts when the targets of the level are met. It turns the remaining moves or time into bombs and
+// points.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;

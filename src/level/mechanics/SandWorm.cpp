@@ -46,8 +46,8 @@ bool isEatable(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. The mouth
-// closes at frame 20 of the clip "sandwormAttack", together with the crunch in the sound "worm_eat".
+// Throws the piece into the air and lets it drop into the worm's mouth. The mouth closes at frame 20 of the clip
+// "sandwormAttack", and the piece must then disappear.
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -124,8 +124,8 @@ void SandWorm::finishStep() {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
 }
 
-// Calls finishStep() after the duration of the piece's clip. Do not wait for the clip's COMPLETE event instead: it is not sent if
-// the piece is disposed earlier.
+// Calls finishStep() after the duration of the piece's clip. The clip's COMPLETE event would not be sent if the piece was
+// disposed earlier.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
@@ -183,9 +183,8 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the worm attacks a cell that no longer contains food. Before an attack, the worm moves in smaller and smaller squares
-// around its target. If another cell in the last square contains food, the worm eats this food immediately. Otherwise, the worm
-// returns to a larger square that contains food, and comes closer again with the next moves.
+// Called if the worm attacks a cell that no longer contains food. The worm eats another piece in the same square, or returns to a
+// larger square.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -202,8 +201,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// Chooses the squares in which the worm will move in the current phase and in all later phases. Each square lies inside the
-// previous square and contains the target cell. The first `kept` squares of the old plan are kept.
+// Plans a square for each phase until the attack. Each square contains the target cell and lies inside the previous square. The
+// first `kept` squares of the old plan stay.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {

@@ -11,9 +11,8 @@ class BaseBall;
 class BubbleCell;
 class SandWormCreeper;
 
-// The sand worm chooses a cell with a vegetable that is a target of the level. It creeps around this cell and comes closer with
-// each move of the player. After the third move, it eats the vegetable. After the fourth move, it leaves a hole in the cell and
-// chooses another cell.
+// The sand worm creeps around a vegetable that is a target of the level. It eats the vegetable after three moves of the player.
+// Then it chooses another one.
 class SandWorm : public LevelPart {
 public:
     static bool canEat(int type, int subtype);

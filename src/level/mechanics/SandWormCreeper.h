@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows how the sand worm creeps in a circle under the ground. The worm itself is invisible. The player only sees the soil that
-// the worm throws up. This soil consists of particles, which are children of this sprite.
+// Shows the soil that the sand worm throws up while it creeps in a circle under the ground. The worm itself is invisible.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving

@@ -10,11 +10,11 @@ namespace hollyfen {
 class BubbleCell;
 class SnailBall;
 
-// Moves the snails after every move of the player. Each snail eats a vegetable in a neighbouring cell, crawls into this cell and
-// leaves goo in its old cell. The SnailManager must be created after the field.
+// Moves the snails after every move of the player. Each snail eats a neighbouring vegetable, crawls into its cell and leaves goo
+// behind.
 class SnailManager : public LevelPart {
 public:
-    explicit SnailManager(const std::vector<LevelData::Snail>& snails);
+    explicit SnailManager(const std::vector<LevelData::Snail>& snails); // the field must already exist
     // Lets the snails crawl and calls `complete` when the last snail has arrived. If no snail can crawl, calls `complete`
     // immediately.
     void act(std::function<void()> complete);

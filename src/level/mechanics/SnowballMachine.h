@@ -6,12 +6,11 @@
 
 namespace hollyfen {
 
-// Melts and creates snow on the field. After every move, the snow on all cells melts by one level. Every few moves, snowballs
-// cover more cells with snow.
+// After every move, the snow on all cells melts by one level. Every few moves, snowballs cover more cells with snow.
 class SnowballMachine : public LevelPart {
 public:
-    // `throwPeriod`: number of moves between two throws. `throwCount`: average number of snowballs in a throw. With 2.3, there
-    // are two snowballs, and a third one with a probability of 30 %.
+    // `throwPeriod`: number of moves between two throws.
+    // `throwCount`: average number of snowballs in a throw; 2.3 means two snowballs, and sometimes a third one.
     SnowballMachine(int throwPeriod, double throwCount) : throwPeriod_(throwPeriod), throwCount_(throwCount) {}
     // Must be called after each move. Calls `complete` once, when the last snowball has burst.
     void act(std::function<void()> complete);

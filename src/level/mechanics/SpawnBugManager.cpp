@@ -12,9 +12,8 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// When a bug attacks, the player loses all remaining moves, so `movesUsed` increases by many moves at once. `turn_` must not
-// follow such a jump, so it increases by at most one per call. `turn_` is also never greater than `movesUsed`, which decreases
-// when the player buys moves.
+// `turn_` increases by at most one per call, although an attacking bug uses up many moves at once. `turn_` can decrease when the
+// player buys moves.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

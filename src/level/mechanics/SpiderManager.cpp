@@ -50,8 +50,8 @@ void SpiderManager::act(std::function<void()> complete) {
     finishWhenAllHaveThrown();
 }
 
-// Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction, clockwise, in which a web can
-// cover a cell. If there is no such direction, the spider throws nothing.
+// Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction in which a web can cover a
+// cell.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
         const int direction = (spider.direction() + turn) % fullTurn;

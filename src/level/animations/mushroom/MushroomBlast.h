@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Small clouds that fly apart from one point and fade. To play the animation, set its position, add it to the stage and call
-// start(). At the end, it sends COMPLETE and disposes itself.
+// Small clouds that fly apart from one point and fade. At the end, the MushroomBlast sends COMPLETE and disposes itself.
 class MushroomBlast : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A ripe mushroom sends spores to other cells, where new mushrooms grow. While the spores fly, the turn continues, but the target
-// cells are blocked and the level cannot end.
+// A ripe mushroom sends spores to other cells, where new mushrooms grow. The level cannot end while the spores fly.
 class MushroomInfectionAnimation : public SuperPowerAnimation {
 public:
     static constexpr double FLY_TIME = 0.5;

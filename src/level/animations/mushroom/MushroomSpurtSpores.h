@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A jet of spores that grows to the right. For another direction, rotate the jet. The jet begins to fade while it is still
-// growing. When the jet has its full length, it sends COMPLETE. Soon after that, it disposes itself.
+// A jet of spores that grows to the right. For another direction, rotate the jet. At its full length, it sends COMPLETE and soon
+// disposes itself.
 class MushroomSpurtSpores : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";

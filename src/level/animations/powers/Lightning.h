@@ -10,9 +10,8 @@ namespace hollyfen {
 
 class BubbleField;
 
-// Lightning that spreads from one cell to several other cells. Each cell is connected to the nearest cell that the lightning has
-// already reached. The lightning flickers for a moment and disposes itself. The struck vegetables keep sparkling until they are
-// removed from the stage.
+// Lightning that spreads from one cell to several other cells and then disposes itself. It reaches each cell from the nearest
+// cell that it has already struck.
 class Lightning : public rt::Sprite {
 public:
     static constexpr int LIFE_TIME = 300; // milliseconds

@@ -45,11 +45,10 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
-// Moves the special piece from the top layer back to the field, and ends this effect. If the piece is falling or being collected,
-// tries again later. If the piece has been disposed or has left the top layer, only ends this effect.
+// Moves the special piece from the top layer back to the field, and ends this effect.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
     // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
-    // special piece when this function is called.
+    // special piece.
     if (!isComplete()) {
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;

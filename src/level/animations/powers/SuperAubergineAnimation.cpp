@@ -11,8 +11,8 @@
 namespace hollyfen {
 
 namespace {
-// Lightning strikes the four quarters of the field one after another: the first quarter at a random moment in the first
-// `showInterval` milliseconds, the second quarter at a random moment in the next `showInterval` milliseconds, and so on.
+// Lightning strikes the four quarters of the field one after another. Each quarter has its own interval, which lasts this many
+// milliseconds.
 constexpr int showInterval = 200;
 } // namespace
 

@@ -16,9 +16,8 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// Base class for the animations that show the powers of special pieces. Create them with makeAnimation(). An animation first
-// claims the pieces that it will move, so that no other animation moves them. It sends COMPLETE once, when the field can collect
-// or transform the affected pieces.
+// Base class for the animations of special pieces. Create them with makeAnimation(). It also claims the pieces that the animation
+// moves, so that no other animation moves them.
 class SuperPowerAnimation : public Effect {
 public:
     // `affected`: the cells that the power reaches. If it is std::nullopt, the animation claims no pieces.

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The power of the super pumpkin: raises the value of all pieces that count towards a level target, one type of piece after
-// another. For each type, a magic word rises over the field.
+// The power of the super pumpkin: raises the value of all pieces that count towards a level target. For each type of piece, a
+// magic word appears.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;

@@ -106,8 +106,7 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
-// Shows a wave that spreads over the whole field. The wave's picture is enlarged so much that it becomes blurred. The player does
-// not notice this, because the picture has no sharp edges.
+// Shows a wave that spreads over the whole field. Its picture has no sharp edges, so it can be enlarged this much.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;
@@ -147,8 +146,7 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Two objects of this class play the explosion together: one for the watermelon alone and one for the pieces around it. Only
-    // the object for the surrounding pieces sends a wave.
+    // Another object of this class plays the explosion of the watermelon alone. That object must not send a second wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The power of the super watermelon. In the phase ABSORB, a whirl pulls in the pieces of a 5 by 5 square. In the phase EXPLODE, a
-// blast throws these pieces out.
+// The power of the super watermelon. In the phase ABSORB, a whirl pulls in the surrounding pieces. In the phase EXPLODE, a blast
+// throws them out.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map. When
-// the dialog has closed, the lost level is reported to the server, unless the player has a life left and tries the level again.
+// Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map.
 class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }

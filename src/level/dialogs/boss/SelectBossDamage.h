@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Opens before a boss level starts, also if the player tries the level again. The player chooses how much extra damage each
-// collected vegetable does to the boss. Then the level starts.
+// Opens before a boss level starts. The player chooses how much extra damage each collected vegetable does to the boss.
 class SelectBossDamage : public SingleDialog<SelectBossDamage> {
 public:
     static void showSelectBossDamage() { getInstance().show(); }

@@ -16,8 +16,8 @@ struct QuestConditionsData {
 class QuestConditionsStat {
 public:
     QuestConditionsStat() = delete;
-    // Returns the targets in the order in which the running level displays them. Targets without a picture are left out.
-    // `collected` is a list of records {id, count}: the key of a target, and the number of collected items.
+    // Returns the targets that have a picture, in the order in which the level displays them.
+    // `collected`: a list of records {id, count}. `id` is the key of a target.
     static std::vector<QuestConditionsData> getConditionsDataList(const rt::Value& level, const rt::Value& collected = {});
 };
 

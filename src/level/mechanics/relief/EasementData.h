@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Settings that decide when the player's current level becomes easier. At present, nothing calls parse() to load these settings.
-// So `enable` stays false, and no level becomes easier.
+// Settings that decide when a level becomes easier. At present, nothing loads them with parse(), so `enable` stays false.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {

@@ -8,8 +8,8 @@ namespace hollyfen {
 
 class Game;
 
-// Makes a level easier for players who have bought lives or moves, or used boosters. When few moves are left, the pieces that the
-// player still needs begin to fall more often.
+// Helps players who have bought lives or moves, or used boosters. When few moves are left, the pieces that they still need fall
+// more often.
 class EasementManager : public LevelPart {
 public:
     // The phase depends on the player's score in the level. The value of each phase is also the number of piece types that fall
