@@ -10,9 +10,7 @@
 namespace assetc {
 namespace {
 
-// Removes all settings that must not be published, so that only the addresses of servers remain. Anybody can read the published
-// file, so the function removes secrets: their names end in "key" or "secret". The function also removes empty texts, numbers and
-// booleans, because they would override the settings that a player has chosen with the option --servers.
+// Keeps only the addresses of servers. Other settings would override those that a player has chosen with the option --servers.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {
@@ -20,6 +18,7 @@ void keepAddresses(rt::Value settings) {
         if (value.isRecord()) keepAddresses(value);
         const bool isAddress = value.isText() && !value.text().empty(),
                    isSecret = lower.ends_with("key") || lower.ends_with("secret");
+        // Remove secrets too, because anybody can read the published file.
         if (isSecret || (!isAddress && value.members().empty())) others.push_back(name);
     }
     for (const std::string& name : others) settings.remove(name);
@@ -49,8 +48,8 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
     for (const fs::path& old : filesBelow(shelf, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);
 
-    // Write the list of archives last, so that it never names a missing archive. The list has its own version. If this version
-    // has not changed since the last update, the game downloads no archives.
+    // Write the list of archives last, so that it never names a missing archive. If the list's version has not changed, the game
+    // downloads nothing.
     Ingredients all;
     for (const std::string& line : lines) all.add(device, line);
     writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",

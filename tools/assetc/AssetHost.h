@@ -6,9 +6,10 @@
 
 namespace assetc {
 
-// The folder from which the game downloads its assets. It contains the file "config_prod.json" with the addresses of the game's
-// servers. It also contains a folder data/VERSION/DEVICE/ for each kind of device. Such a folder contains a zip archive for each
-// atlas and each bitmap font, and the list "version.xml" of these archives. The game unpacks the archives into its storage.
+// The folder from which the game downloads its assets. It contains:
+// - config_prod.json: the addresses of the game's servers
+// - data/VERSION/DEVICE/: a zip archive for each atlas and each bitmap font
+// - data/VERSION/DEVICE/version.xml: the list of these archives
 class AssetHost {
 public:
     AssetHost(fs::path folder, Marks marks) : folder_(std::move(folder)), marks_(std::move(marks)) {}

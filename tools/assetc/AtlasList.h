@@ -11,8 +11,7 @@ struct AtlasEntry {
     double smallScale = 0.5; // scale of the pictures for devices with small screens; 1: same size as on large screens
 };
 
-// Returns all atlases that the game can open. Each of these atlases must be on the asset host, even if it has no drawings yet.
-// If an atlas is missing on the host, the game usually cannot start, because it downloads its assets again and again.
+// Returns all atlases that the game can open. If one of them is missing on the asset host, the game usually cannot start.
 std::vector<AtlasEntry> listedAtlases();
 
 } // namespace assetc

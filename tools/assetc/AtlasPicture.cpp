@@ -9,9 +9,8 @@ namespace assetc {
 
 namespace {
 
-// Each region is surrounded by copies of its edge pixels, `margin` pixels wide, because texture smoothing also reads the pixels
-// around a region. The width and the height, including the margins, are rounded up to a multiple of `square`. Otherwise, a pixel
-// of a smaller mipmap could mix the colours of two regions.
+// Each region is surrounded by copies of its edge pixels, which texture smoothing reads. Sizes are multiples of `square`, so that
+// small mipmaps do not mix two regions.
 constexpr int margin = 2, square = 4;
 
 } // namespace
@@ -20,8 +19,8 @@ AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, do
     : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height), density_(density) {}
 
 void AtlasPicture::trim() {
-    // Pixels with this alpha or less count as transparent. Otherwise the wide edge of a blur, which is too faint to be seen,
-    // would take space on the texture.
+    // Pixels with this alpha or less count as transparent. Otherwise, the invisible edge of a blur would take space on the
+    // texture.
     constexpr std::uint32_t invisible = 2;
     int left = pixels_.width(), top = pixels_.height(), right = 0, bottom = 0;
     for (int y = 0; y < pixels_.height(); ++y)

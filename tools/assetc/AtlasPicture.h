@@ -8,14 +8,14 @@
 
 namespace assetc {
 
-// A picture that becomes a region of an atlas texture. trim() removes the transparent borders of the picture, but the atlas's
-// descriptor still contains the original size. All lengths are in pixels.
+// A picture that becomes a region of an atlas texture. All lengths are in pixels.
 class AtlasPicture {
 public:
-    // `width` and `height` are the exact size of the picture, before it was rounded up to whole pixels. If `density` is 2, the
-    // picture has twice as many pixels per game unit as usual in this atlas.
+    // `width` and `height` are the exact size, before rounding up to whole pixels. `density` 2 means twice as many pixels per
+    // game unit as usual.
     AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
 
+    // Removes the transparent borders. The atlas's descriptor still contains the original size.
     void trim();
     bool empty() const { return empty_; } // true if trim() has found no visible pixel
     bool looksLike(const AtlasPicture& other) const;

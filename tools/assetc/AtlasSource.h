@@ -13,8 +13,8 @@ namespace assetc {
 // A folder in art/atlases. All pictures in the folder become regions of one texture.
 class AtlasSource {
 public:
-    // `fonts` are the bitmap fonts whose letters belong to this atlas. `missing` is the path of a placeholder, which the atlas
-    // contains if there are no other pictures for it yet.
+    // `fonts` are the bitmap fonts whose letters belong to this atlas. If the atlas has no pictures yet, it contains the
+    // placeholder `missing`.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
     std::size_t count() const { return regions_.size() + fonts_.size(); } // number of regions

@@ -20,8 +20,8 @@ struct Key {
     std::string ease;
 };
 
-// Returns the progress of the animation between two keyframes: 0 at the first keyframe, 1 at the second. `time` is the elapsed
-// fraction of the time between the keyframes. Returns none if `ease` is not the name of an easing function.
+// Converts the elapsed fraction of the time between two keyframes to the progress of the animation. Returns none if `ease` is
+// unknown.
 std::optional<double> shareOfWay(const std::string& ease, double time) {
     struct Named {
         std::string_view name;

@@ -8,8 +8,8 @@ namespace assetc {
 
 class Drawing;
 
-// The animation of a drawing, read from the file REGION.clip.json. In each frame of the animation, the groups of the drawing can
-// be moved, turned, scaled and faded.
+// The animation of a drawing, read from the file REGION.clip.json. Each frame can move, turn, scale and fade the drawing's
+// groups.
 class Clip {
 public:
     struct Pose {

@@ -17,8 +17,7 @@ namespace {
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
 constexpr int widest = 520, widestLayout = 280;
-// Each drawing is also shown at two smaller sizes: at the scale `onField`, which the pieces have in a level, and with its longest
-// side reduced to `small` pixels.
+// Each drawing is also shown at the scale of the pieces in a level (`onField`), and with a longest side of `small` pixels.
 constexpr double onField = 0.5, small = 40;
 constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
 
@@ -42,8 +41,8 @@ void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     rt::TextFormat format{"Manrope", 13, chalk};
     format.weight = 600;
     format.wrap = false;
-    // Draw the text into an empty bitmap, and then draw this bitmap into the sheet. Lettering draws behind the existing pixels,
-    // so the sheet's background would hide the text.
+    // Draw the text into an empty bitmap first. Lettering draws behind existing pixels, so the sheet's background would hide the
+    // text.
     rt::Bitmap line(sheetWidth, titleHeight);
     rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
@@ -56,8 +55,7 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
     const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
     if (fs::exists(keys)) {
         const Clip clip(keys, drawing);
-        // Show the first frame of the clip, not the drawing without its animation, because the groups of the drawing may cover
-        // each other until the clip moves them.
+        // Show the clip's first frame. Without the clip, the groups of the drawing may cover each other.
         entry.pictures.push_back(drawing.render(drawn, clip, 0));
         entry.title += fmt::format(", {} frames", clip.frames());
         for (int frame = 0; frame < clip.frames(); ++frame)
@@ -106,8 +104,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     for (std::size_t i = 0; i < files.size(); ++i)
         if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
-    // Fill the sheets line by line. A line is as high as its highest entry. If the pictures of an entry do not fit into one line,
-    // they continue in the next line.
+    // Fill the sheets line by line. If the pictures of an entry do not fit into one line, they continue in the next line.
     struct Place {
         const rt::Bitmap* picture;
         int x, y;

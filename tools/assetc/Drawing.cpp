@@ -22,8 +22,7 @@ void forEachElement(pugi::xml_node node, const Visit& visit) {
     for (const auto child : node.children()) forEachElement(child, visit);
 }
 
-// Returns the ids of all elements to which an attribute refers. For example, the attribute href="#form" refers to the element
-// with the id "form", and the attribute fill="url(#skin)" refers to the element with the id "skin".
+// Returns the ids of all elements to which an attribute refers, for example "skin" for the attribute fill="url(#skin)".
 std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
     const std::string name = attribute.name(), value = attribute.value();
     if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
@@ -36,8 +35,8 @@ std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
 template <class T>
 using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
-// Finds the first element that is nested too deeply. A drawing with such an element is rejected, because recursive functions
-// would overflow the stack. Real drawings are far below the limit.
+// Finds the first element that is nested too deeply. Such drawings are rejected, because recursive functions would overflow the
+// stack.
 struct Depth : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
@@ -47,8 +46,8 @@ struct Depth : pugi::xml_tree_walker {
     pugi::xml_node tooDeep;
 };
 
-// Converts an error message of the SVG renderer to the form "bug.svg:3: ...", which begins with the file and the line. The
-// renderer's own message contains the line number in one of two other forms.
+// Converts an error message of the SVG renderer to the form "bug.svg:3: ...". The renderer uses two other forms for the line
+// number.
 std::string placed(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;
@@ -101,8 +100,8 @@ Drawing::~Drawing() = default;
 
 std::string Drawing::at(std::ptrdiff_t offset) const { return lineOf(file_, source_, offset); }
 
-// Throws a Fault if the drawing refers to an element or a file that does not exist. The renderer does not report this error: a
-// part of the picture would just be missing.
+// Throws a Fault if the drawing refers to a missing element or file. The renderer would silently leave out this part of the
+// picture.
 void Drawing::checkReferences() const {
     std::set<std::string, std::less<>> ids;
     forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });

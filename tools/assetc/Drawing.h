@@ -20,8 +20,8 @@ void readDrawing(const fs::path& file, const std::string& source, pugi::xml_docu
 // prefixes and invalid characters. This function is slower than readDrawing().
 void checkDrawing(const fs::path& file, const std::string& source);
 
-// An SVG drawing in the folder art/. The constructor throws a Fault if the file is not a valid drawing, or if the drawing refers
-// to an element or a file that does not exist.
+// An SVG drawing in the folder art/. The constructor throws a Fault if the drawing is invalid or refers to a missing element or
+// file.
 class Drawing {
 public:
     explicit Drawing(const fs::path& file);

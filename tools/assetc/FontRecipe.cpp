@@ -14,8 +14,8 @@ namespace assetc {
 
 namespace {
 
-// Distance from the top of a line to its baseline, and height of the whole line, as fractions of the font size. All texts in the
-// game use these values.
+// Distance from the top of a line to its baseline, and height of a line, as fractions of the font size. All texts in the game use
+// these values.
 constexpr double lineAbove = 0.95, line = 1.2;
 constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 

@@ -10,7 +10,7 @@ namespace assetc {
 // Describes how to draw a bitmap font. The description comes from the file art/fonts/NAME.json, for example:
 //   {"atlas": "MapAssets", "size": 36, "letters": "0123456789", "color": "#ffffff", "outline": {"color": "#6b3a06", "width": 4},
 //    "shadow": {"color": "#3b1f04", "distance": 3, "blur": 2, "alpha": 0.6}}
-// Add the keys "font" and "weight" to use another typeface than the game's usual one. All lengths are in game units.
+// The keys "font" and "weight" select another typeface. All lengths are in game units.
 class FontRecipe {
 public:
     explicit FontRecipe(const fs::path& file);

@@ -6,8 +6,7 @@
 
 namespace assetc {
 
-// Reads the levels from one JSON file, or from all JSON files in a folder. Returns one record with all levels, sorted by level
-// number. Throws a Fault if a file cannot be read, or if two files contain the same level.
+// Reads the levels from one JSON file, or from all JSON files in a folder. Throws a Fault if two files contain the same level.
 rt::Value readLevels(const fs::path& source);
 
 } // namespace assetc

@@ -22,8 +22,7 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // Treat this program as a source file of every product, so that all products are created again after a change of the
-        // program. The program also contains the drawing code of the runtime, because the runtime is linked statically.
+        // Create all products again after a change of this program, which also contains the runtime's drawing code.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
@@ -40,8 +39,7 @@ public:
     }
 
     void pack() {
-        // Create the atlases in parallel. A single atlas cannot use all cores, because most atlases contain only one picture.
-        // Another advantage of inParallel() is that it reports the errors of all atlases together.
+        // Create the atlases in parallel. Most atlases contain only one picture, so a single atlas cannot use all cores.
         inParallel(atlases_.size() + 2, [&](std::size_t i) {
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });
@@ -110,8 +108,8 @@ private:
             const std::string set = atlas.smallScale == 1 ? "HD" : device;
             for (const char* kind : {".astc", ".xml"})
                 all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
-            // On devices with small screens, the game looks for every font in the folder "SD", even if the font's letters are in
-            // an atlas in the folder "HD".
+            // On devices with small screens, the game looks for every font in the folder "SD", even if the font's atlas is in
+            // "HD".
             for (const FontRecipe* font : fontsIn(atlas))
                 all[font->name()]["android/" + device + "/" + font->name() + ".xml"] = work_ / set / (font->name() + ".xml");
         }
@@ -123,8 +121,8 @@ private:
         copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
     }
 
-    // Copies all files whose extension is in `kinds` from one folder to another, and deletes all other files in the target
-    // folder. Combines the level files in the folder `levels` into one file, levels.json.
+    // Copies all files whose extension is in `kinds`, and deletes all other files in the folder `to`. Combines the files in
+    // `levels` into levels.json.
     static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds,
                         const fs::path& levels = {}) {
         std::set<fs::path> copied;

@@ -4,9 +4,8 @@
 
 namespace assetc {
 
-// Converts the project's folders art/ and data/ into the files that the game loads, except for the sounds. Skips files that are
-// up to date, and prints what it creates. If the art contains errors, throws one Fault that lists them. `beside` is the folder of
-// the game's program. `work` is a folder for intermediate files.
+// Converts the project's folders art/ and data/ into the files that the game loads, except for the sounds. `beside` is the folder
+// of the game's program. `work` is a folder for intermediate files.
 void packProject(const fs::path& project, const fs::path& beside, const fs::path& work);
 
 } // namespace assetc

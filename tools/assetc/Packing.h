@@ -14,8 +14,8 @@ struct Sheet {
     int width = 0, height = 0; // both are 0 if the cells do not fit
 };
 
-// Places all cells on a sheet without overlaps, and tries to keep the sheet small. Neither side of the sheet is longer than
-// `largest`. The same cells always get the same places.
+// Places all cells on a sheet without overlaps. No side of the sheet is longer than `largest`. The same cells always get the same
+// places.
 Sheet arrange(std::vector<Cell>& cells, int largest);
 
 } // namespace assetc

@@ -13,8 +13,7 @@ namespace assetc {
 
 namespace fs = std::filesystem;
 
-// An error that the user must correct, usually a mistake in a drawing. The message names the file and, if possible, the line. If
-// a Fault reports several errors, each error has its own line in the message.
+// An error that the user must correct, usually a mistake in a drawing. The message names the file and, if possible, the line.
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -25,8 +24,7 @@ std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t
 // Returns all files with this extension in the folder and its subfolders, sorted by path. A missing folder counts as empty.
 std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension = {});
 
-// Calls work(0) to work(count - 1) on all cores. If some of these calls throw an exception, the other calls still run. At the
-// end, the function throws one Fault with the messages of all exceptions.
+// Calls work(0) to work(count - 1) on all cores. At the end, throws one Fault with the messages of all exceptions.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
 // Computes one digest of all source files from which a product, such as an atlas, is made.
@@ -40,14 +38,13 @@ private:
     std::string all_;
 };
 
-// Remembers from which source files each product was made, so that the next run skips the products that are up to date. The mark
-// of a product is a file with the digest of its source files, see Ingredients. Remove the mark before you write the files of a
-// product, and set the mark when the files are complete. Otherwise an interrupted run could leave an incomplete product that
-// seems up to date.
+// Remembers from which source files each product was made, so that the next run can skip products that are up to date.
 class Marks {
 public:
     explicit Marks(fs::path folder) : folder_(std::move(folder)) {}
     bool fresh(const std::string& product, const std::string& digest) const; // true if the product has a mark with this digest
+    // Remove the mark before you write a product, and set the mark afterwards. Otherwise, an incomplete product could seem up to
+    // date.
     void remove(const std::string& product) const;
     void set(const std::string& product, const std::string& digest) const;
 

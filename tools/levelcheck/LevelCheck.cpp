@@ -46,11 +46,11 @@ constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "veget
 
 constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
 constexpr std::size_t mostTargets = 4; // the panel that shows the targets has no space for more
-// Highest allowed probability that three new pieces are the same vegetable. With four equally frequent vegetables, this
-// probability is 1/16. With three vegetables, it is 1/9. Then new pieces match so often that chain reactions last for minutes.
+// Highest allowed probability that three new pieces are the same vegetable. With only three vegetables, it is 1/9, and chain
+// reactions last for minutes.
 constexpr double mostChanceOfLine = 0.08;
 // The highest average number of pieces of one target that a player can collect per move and per second. Both numbers are generous
-// estimates: no level of the game requires more than 4.8 pieces per move or 1.2 pieces per second.
+// estimates.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -67,8 +67,7 @@ bool isRecipe(const LevelData::Storage& cauldron) {
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
-// Returns a text that describes the shape of the field and the kinds of the targets. Two levels with the same text are too
-// similar, even if the player must collect different numbers of pieces or if the ground of the cells differs.
+// Returns a text with the shape of the field and the kinds of the targets. Two levels with the same text are too similar.
 std::string outlineAndTargets(const rt::Value& record) {
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
@@ -251,8 +250,8 @@ private:
         return false;
     }
 
-    // Returns how many pieces of this kind the player could collect in this level with unlimited moves and time. If new pieces of
-    // this kind never stop coming, returns `unlimited`.
+    // Returns how many pieces of this kind the player could collect without a limit of moves or time. `unlimited`: new pieces
+    // never stop coming.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };
@@ -273,9 +272,8 @@ private:
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
-    // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. Without an entry, a
-    // basket or pizza counts as full from the start, a cauldron never brews a potion, a snail has no hit points, and a spider
-    // never throws a web.
+    // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. For example, a spider
+    // without an entry never throws a web.
     void checkDescriptions() const {
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {

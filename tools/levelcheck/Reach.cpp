@@ -50,12 +50,11 @@ bool Reach::enters(int row, int column) const {
     return true;
 }
 
-// Returns true if pieces can slide diagonally into this cell from a neighbouring column. This happens below missing cells and
-// below permanent obstacles. If the level defines through which cells new pieces enter the field, pieces can slide into every
-// cell.
+// Returns true if pieces can slide diagonally into this cell. This happens below missing cells and below permanent obstacles.
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
+    // If the level defines where new pieces enter the field, pieces can slide into every cell.
     return dropKeys_;
 }
 
@@ -93,12 +92,12 @@ bool Reach::inLine(int row, int column) const {
     return false;
 }
 
-// Finds out which overlays, such as clouds, the player can remove. An overlay can be removed if a line of three pieces is
-// possible in a neighbouring cell. The loop repeats, because each removed overlay can make more lines possible.
+// Finds out which overlays, such as clouds, the player can remove with matches in neighbouring cells.
 void Reach::clear() {
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)
             covered_[std::size_t(row)][std::size_t(column)] = overlay(row, column).is(OverlayCode::WEARS_AWAY);
+    // Repeat the search, because each removed overlay can make more matches possible.
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < size; ++row)
@@ -134,8 +133,7 @@ bool Reach::leadsOut(int row, int column) const {
     return leadsOut(row, column, seen);
 }
 
-// Returns true if an ingredient can get from this cell to an exit. An ingredient falls, also through missing cells, and the
-// player can swap the ingredient to the left or right. `seen` contains the cells that have already been checked.
+// Returns true if an ingredient can get from this cell to an exit, by falling or by swaps to the left or right.
 bool Reach::leadsOut(int row, int column, Cells& seen) const {
     if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
         return false;

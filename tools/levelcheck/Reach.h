@@ -12,8 +12,7 @@ constexpr int size = 8;
 constexpr int unlimited = INT_MAX;
 using Cells = std::array<std::array<bool, size>, size>; // [row][column]
 
-// Finds out which cells of a level new pieces can reach, and where the player can make matches if the right pieces fall. Only
-// permanent obstacles block the way, because the player can remove all other obstacles.
+// Finds out which cells new pieces can reach, and where the player can make matches. Only permanent obstacles block the way.
 class Reach {
 public:
     explicit Reach(const hollyfen::LevelData& level);
@@ -25,9 +24,8 @@ public:
     bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field through this cell
     bool leadsOut(int row, int column) const;             // true if an ingredient can get from this cell to an exit
 
-    // Returns how many objects that count for `target` (see CellTarget) the player can remove. The player can remove glass if a
-    // line of three pieces is possible on its cell, and most overlays if a line is possible in a neighbouring cell. If a frog or
-    // spider keeps creating such objects, returns `unlimited`.
+    // Returns how many objects that count for `target` (see CellTarget) the player can remove. `unlimited`: a frog or spider
+    // keeps creating such objects.
     int clearable(int target) const;
 
 private:

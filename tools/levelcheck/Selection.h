@@ -8,12 +8,12 @@
 
 namespace levelcheck {
 
-// The levels that the user has selected on the command line with words such as "7", "16-30" or "--location 2". If the user has
-// selected no levels, the selection contains all levels.
+// The levels that the user has selected with words such as "7", "16-30" or "--location 2". Without such words, these are all
+// levels.
 class Selection {
 public:
-    // Adds the levels that words[at] selects. Returns false if words[at] is not a selection of levels. If words[at] is
-    // "--location", the function also reads the next word, the number of the location, and increases `at` by 1.
+    // Adds the levels that words[at] selects. Returns false if words[at] selects no levels. After "--location", also reads the
+    // next word and increases `at`.
     bool read(const std::vector<std::string>& words, std::size_t& at);
     bool isAll() const { return numbers_.empty(); }
     // Returns copies of the selected levels. Each copy also contains the level's number as `id`, because the game needs this key.

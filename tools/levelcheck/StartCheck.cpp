@@ -66,8 +66,8 @@ bool asksForMove(const LevelData& level, std::size_t step) {
     return movable > 1;
 }
 
-// Plays the lesson of the level. Returns the number of the first step, counted from 1, in which the player cannot make an allowed
-// match. Returns 0 if the player can complete the lesson.
+// Plays the lesson of the level. Returns the first step (counted from 1) without an allowed match, or 0 if the player can
+// complete the lesson.
 std::size_t stepThatSticks(BubbleMain& level) {
     BubbleField& field = *level.field();
     level.init();

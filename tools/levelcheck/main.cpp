@@ -52,8 +52,8 @@ void printTable(const rt::Value& levels) {
                    fmt::join(kind.levels, " "));
 }
 
-// Starts the runtime. If `sheetFile` is empty, calls checkStarts() and returns the mistakes that it finds. Otherwise, draws the
-// start of each level into the picture `sheetFile`, and returns an empty list.
+// Starts the runtime and returns the mistakes that checkStarts() finds. If `sheetFile` is not empty, draws the levels into this
+// picture instead.
 std::vector<Problem> startLevels(const rt::Value& levels, const std::string& sheetFile) {
     rt::App::Options options;
     options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;

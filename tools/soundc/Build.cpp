@@ -18,10 +18,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns a hash of the text that describes the sound. The build stores this hash in the MP3 file, to find out later whether the
-// text has changed. If you change how this program converts texts to sounds, change the initial value of `mark`, so that the
-// next build creates all sounds again.
+// Returns a hash of the text that describes the sound. The MP3 file contains this hash, so that the build notices changes of the
+// text.
 std::uint64_t markFor(const Sound& sound) {
+    // If you change how this program converts texts to sounds, change this number. The next build then creates all sounds again.
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
     return mark;
@@ -75,8 +75,8 @@ bool build(const fs::path& source, const fs::path& out) {
         }
     });
 
-    // Remove the MP3 files of sounds that no text describes any more. Do this only if all texts are free of errors, because a
-    // sound with an error must keep its old MP3 file.
+    // Remove MP3 files that no text describes any more. If a text has an error, keep all files, because its sound needs the old
+    // MP3 file.
     for (const auto& entry : fs::directory_iterator(out))
         if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
             fs::remove(entry.path());

@@ -18,8 +18,8 @@ constexpr double largestFolder = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
-// Returns how many seconds of silence the sound has at its beginning or at its end. To check the beginning, sample(i) must return
-// i. To check the end, sample(i) must return the index of the sample that is `i` samples before the last sample.
+// Returns the length of the silence at the beginning or end of the sound, in seconds. `sample` converts a distance from the
+// beginning or end to an index.
 template <class Sample>
 double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
@@ -28,8 +28,8 @@ double silence(const Audio& audio, Sample sample) {
     return double(quiet) / Audio::rate;
 }
 
-// Checks whether a sound can be played in a loop. Divides the difference between the last and the first sample by the largest
-// difference between neighbouring samples near the beginning and the end. If the result is above 1, the loop clicks.
+// Compares the step from the last sample to the first sample with the steps between neighbouring samples. If the result is above
+// 1, the loop clicks.
 double seam(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;

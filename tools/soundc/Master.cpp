@@ -73,8 +73,8 @@ Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
     return result;
 }
 
-// Cuts the sound to `length` samples. The rest is the echo of the last notes. Adds this echo to the beginning, so that the sound
-// has no gap when it is played in a loop.
+// Cuts the sound to `length` samples. Adds the rest, which is the echo of the last notes, to the beginning, so that a loop has no
+// gap.
 Audio foldEcho(const Audio& audio, std::size_t length) {
     Audio result = part(audio, 0, length);
     for (std::size_t i = length; i < audio.size(); ++i) {

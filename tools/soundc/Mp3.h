@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <optional>
 
-// Writes the sound as an MP3 file. Replaces an old file atomically, so that nobody reads an incomplete sound. `mark` identifies
-// the text from which the sound was created. The function stores `mark` in the file's ID3 tag.
+// Writes the sound as an MP3 file. Replaces an old file atomically. `mark` identifies the sound's text, and is stored in the
+// file.
 void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark);
 
 // Returns the `mark` that writeMp3() has stored in the file, or none if the file is missing or comes from another program.

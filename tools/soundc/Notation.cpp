@@ -75,8 +75,8 @@ double number(const std::string& text) {
     return value;
 }
 
-// Reads a note such as "c", "f#" or "bb" at the position `at` in the text, and moves `at` behind the note. Returns the number of
-// semitones from c to the note.
+// Reads a note such as "c", "f#" or "bb" at the position `at`, and moves `at` behind the note. Returns the number of semitones
+// from c.
 int pitchClass(const std::string& text, std::size_t& at) {
     constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
@@ -87,8 +87,7 @@ int pitchClass(const std::string& text, std::size_t& at) {
     return result;
 }
 
-// Converts a note such as "e5" to its MIDI key. `octave` is the octave of the previous note. A note without a number, such as
-// "e", is in this octave. A note with a number changes `octave`.
+// Converts a note such as "e5" to its MIDI key. A note without a number, such as "e", is in the octave of the previous note.
 double key(const std::string& text, int& octave) {
     std::size_t at = 0;
     const int pitch = pitchClass(text, at);
@@ -107,8 +106,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings of a line, such as "volume=-9". take() reads a setting and removes it from the list. After the last take(),
-// call end(), which throws a Fault if the list still contains a setting.
+// The settings of a line, such as "volume=-9". After the last take(), call end(), which throws a Fault if there are unknown
+// settings.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -413,8 +412,7 @@ private:
         return length;
     }
 
-    // Throws a Fault if the number of words in the bar does not fit the meter. All words of a bar last equally long, and this
-    // length must be a whole number of sixteenths.
+    // Throws a Fault if the number of words in the bar does not fit the meter. Each word must last a whole number of sixteenths.
     void checkCount(const Words& bar) const {
         const int count = int(grouped(bar).size());
         if (int(meter_ * 4) % count == 0) return;
@@ -458,8 +456,11 @@ private:
         return low + above;
     }
 
-    // Returns the MIDI keys of a word that stands for notes of the current chord, or none for any other word. The words 1, 2, 3
-    // and so on are the notes of the chord from the lowest upwards, "x" is the whole chord, "R" its bass note and "V" its fifth.
+    // Returns the MIDI keys of a word that stands for notes of the current chord, or none for any other word:
+    // - "1", "2", "3" and so on: the notes of the chord from the lowest upwards
+    // - "x": the whole chord
+    // - "R": the chord's bass note
+    // - "V": the chord's fifth
     std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
@@ -527,8 +528,8 @@ private:
         }
     }
 
-    // Changes the time of a note as the sound's setting "swing" requires. For example, "swing=0.66" means that the second half of
-    // each beat starts after 66 % of the beat.
+    // Changes the time of a note as the setting "swing" requires. With "swing=0.66", the second half of each beat starts after 66
+    // % of the beat.
     double swung(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);

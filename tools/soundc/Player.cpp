@@ -25,13 +25,11 @@ struct Event {
     int channel, key, value;
 };
 
-// Must be locked while a synthesizer is created, loads its instruments or is destroyed. All synthesizers share tables and loaded
-// samples, but FluidSynth does not protect them: one thread could use unfinished tables, or free a sample that another thread
-// uses.
+// Must be locked while a synthesizer is created, loads its instruments or is destroyed. All synthesizers share data that
+// FluidSynth does not protect.
 std::mutex synthMutex;
 
-// A FluidSynth synthesizer. Keep the order of the first two members: C++ destroys members in reverse order, and FluidSynth
-// requires that the synthesizer is destroyed before its settings.
+// Keep the order of the first two members, because FluidSynth requires that the synthesizer is destroyed before its settings.
 struct Synth {
     std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{nullptr, delete_fluid_settings};
     std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};

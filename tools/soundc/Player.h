@@ -3,6 +3,5 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Creates the samples of a sound from its notes. The samples include the echo after the last note. A synthesizer plays the
-// notes of recorded instruments, and addWaves() computes all other notes.
+// Creates the samples of a sound from its notes, including the echo after the last note.
 Audio play(const Sound& sound);

@@ -4,13 +4,13 @@
 #include <string>
 #include <vector>
 
-// The settings of an instrument. The texts in art/sound use the same names, except that they call `program` "gm". Times are in
-// milliseconds unless stated otherwise. `volume` is in decibels.
+// The settings of an instrument, as in the texts in art/sound, where `program` is called "gm". Times are in milliseconds unless
+// stated otherwise.
 struct Instrument {
     double bank = 0, program = -1;  // `program` is the number of a recorded instrument in this bank of the soundfont
     double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"
     std::string wave;               // "sine", "triangle" or "noise" for a computed sound, empty for a recorded instrument
-    double volume = 0, pan = 0;     // `pan` is the direction of the sound: -1 is left, 0 is the middle, 1 is right
+    double volume = 0, pan = 0;     // `volume`: decibels; `pan`: -1 is left, 0 is the middle, 1 is right
     double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
     double touch = 88;              // how hard the notes are struck, from 1 to 127
     double ring = 0;                // shortest time that a note sounds, in seconds

@@ -1,5 +1,5 @@
-// This program shows a web page inside the game window. The game starts the program when it opens a web page, and ends the
-// program when it closes the page. The game and this program send each other lines of text through file descriptor 3.
+// This program shows a web page inside the game window. The game and this program send each other lines of text through file
+// descriptor 3.
 //
 // The game sends these commands:
 //   place WINDOW X Y WIDTH HEIGHT   show the page at this position (in pixels) in the window with the X11 id WINDOW
@@ -101,8 +101,8 @@ void Page::listen() {
         if (event == WEBKIT_LOAD_COMMITTED) page->tellLocation();
         if (event == WEBKIT_LOAD_FINISHED) tell("done");
     });
-    // This signal reports that the address has changed. Ignore the signal while a page is loading, because it may then report a
-    // redirect that the game has not allowed yet. When no page is loading, only a script can change the address.
+    // This signal reports addresses that a script has set. Ignore the signal while a page is loading, because it may then report
+    // a redirect that the game has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
         if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
             page->tellLocation();
