@@ -12,8 +12,8 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // The clock removes the item when the object to which `life` refers has ended. This object is the tween's target, or the
-        // item itself if the clock does not own the item.
+        // The clock removes the item when this object has ended: the tween's target, or the item itself if the clock does not own
+        // it.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;

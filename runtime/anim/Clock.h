@@ -23,14 +23,12 @@ public:
 
 protected:
     friend class Clock;
-    // True after the item was removed from its clock or restarted. advance() clears this flag before it runs callbacks, and
-    // returns early if a callback has set the flag.
+    // Set to true when the item is removed from its clock or restarted. If a callback did this, advance() returns early.
     bool halted_ = false;
 };
 
-// Gradually changes numeric properties of one object until they reach their end values. Clock::tween creates the tween, and the
-// clock keeps the tween alive. Keep a pointer to the tween only if you want to change or reuse it. The tween reads the start
-// values when its delay has passed. With a duration of 0 or less, the tween ends in the next step.
+// Gradually changes numeric properties of one object to their end values. Clock::tween() creates a tween, and the clock keeps it
+// alive. The start values are read when the delay has passed.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -41,11 +39,9 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Adds a property that the tween changes. `end` is the property's end value. The first function reads and writes the property
-    // with `get` and `set`; its parameter `key` is only needed for endOf() and setEnd(). The second function changes the variable
-    // `field`, which must be a member of the target.
+    // Adds a property that the tween changes to the value `end`. `key` is only needed for endOf() and setEnd().
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
-    Tween& to(double& field, double end);
+    Tween& to(double& field, double end); // `field` must be a member of the target
     // The functions from x() to height() require that the target is a display object.
     Tween& x(double end);
     Tween& y(double end);
@@ -73,13 +69,12 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of a property. `field` is the variable that the tween changes. If the property was added with `get`
-    // and `set`, `field` is the variable whose address was passed as `key`.
+    // `field` is the variable that the tween changes, or the variable whose address was passed to to() as `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
-    // Removes all properties and callbacks, so that the tween can be reused for the same target. If the clock has already removed
-    // the tween, add it to the clock again.
+    // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
+    // to the clock again.
     void restart(double seconds, Ease ease);
     Owner* target() const; // null after the target has ended
 
@@ -128,8 +123,7 @@ private:
     std::shared_ptr<Calls> calls_;
 };
 
-// Calls a function after a delay: once, several times, or for ever (`times` = 0). If the delayed call is removed from its clock
-// and added again, its delay continues where it stopped.
+// Calls a function after a delay: once, several times, or for ever (`times` = 0).
 class DelayedCall final : public Animatable {
 public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
@@ -145,9 +139,8 @@ private:
     bool finished_ = false;
 };
 
-// A clock advances the tweens, delayed calls and animations that were added to it. Clocks can be nested: clock().add(levelClock).
-// Removing a clock from its parent pauses everything on the removed clock. An item that is added during a game step first moves
-// in the next step. Callbacks may remove any item. Removing an item does not run the item's callbacks.
+// Advances the tweens, delayed calls and animations that were added to it. Clocks can be nested: removing a clock from its parent
+// pauses all its items. An item does not move in the game step in which it was added.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -161,11 +154,11 @@ public:
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
-    // Adds a frame clip, an armature or a clock that the caller owns. When the added item is disposed of or destroyed, it is
-    // removed from this clock.
+    // Adds a frame clip, an armature or a clock that the caller owns. The clock removes the item when it is disposed of or
+    // destroyed.
     template <class T>
     requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
-    void remove(const Animatable& item);
+    void remove(const Animatable& item); // also allowed in callbacks
     void remove(const std::shared_ptr<Animatable>& item) {
         if (item) remove(*item);
     }

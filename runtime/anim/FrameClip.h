@@ -7,9 +7,8 @@
 
 namespace rt {
 
-// An animation that shows several pictures one after the other. It advances only while it is on a clock. After the last picture,
-// the clip sends COMPLETE. Then it starts again, or keeps showing the last picture if it does not loop. A clip without pictures
-// sends COMPLETE in the next step, because the game may be waiting for this event.
+// Shows several pictures one after the other while it is on a clock. After the last picture, the clip sends COMPLETE. Then it
+// starts again if it loops.
 class FrameClip : public Picture, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -18,8 +18,7 @@ double wallClock();    // seconds since 1970, UTC; see also driveWallClock()
 void setWallClock(double seconds);
 int timeZoneMinutes(); // local time minus UTC, in minutes
 
-// The frame loop calls begin() and end() around each game step. now() does not change during a step. Clocks use current() to make
-// sure that an item does not move in the step in which it was added.
+// The frame loop calls begin() and end() around each game step. now() does not change during a step.
 namespace steps {
 void begin(Ticks time);
 void end();

@@ -60,8 +60,7 @@ void Timers::cancel(TimerId& id) {
     const TimerId cancelled = std::exchange(id, 0);
     const auto due = dueTimes.find(cancelled);
     if (due == dueTimes.end()) return;
-    // Update both containers before the timer is destroyed, because destroying its callback may cancel other timers. If a timer's
-    // own callback cancels the timer, the queue does not contain the timer, and `ended` is empty.
+    // Remove the timer from both containers before it is destroyed, because destroying its callback may cancel other timers.
     const auto ended = queue.extract({due->second, cancelled});
     dueTimes.erase(due);
 }

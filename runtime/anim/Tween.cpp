@@ -22,9 +22,9 @@ constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 struct Leg {
     Ticks number, elapsed;
 };
-// Returns the current run (leg) of a repeating tween and the time that has elapsed in this run. A run includes its very last
-// moment, so that the tween reaches the end value before the next run begins.
+// Returns the current run (leg) of a repeating tween and the time that has elapsed in this run.
 Leg legAt(Ticks elapsed, Ticks length) {
+    // A run includes its last moment. Otherwise, the next run would begin before the tween reaches the end value.
     const Ticks number = (elapsed - 1) / length;
     return {number, elapsed - number * length};
 }

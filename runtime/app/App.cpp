@@ -42,25 +42,22 @@ struct RealClock {
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
-constexpr Real early = 0.15 * frame;
-// After the device has slept, game time advances by the time asleep, but at most by this many seconds. Otherwise, repeating
-// timers would have too many missed calls to catch up on.
+constexpr Real early = 0.15 * frame; // a step may run this much early, so that a 60 Hz display gets one step per frame
+// Limit for the seconds by which game time advances after the device has slept. Otherwise, repeating timers would have too many
+// missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
 // A new process of the game waits up to this many seconds for an earlier process to end and release the player's folder.
 constexpr double longestEnding = 30;
 constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
 // If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
 constexpr double longestStep = 10;
-// A buffer swap that takes more than this many seconds means that the window is hidden, because Xwayland accepts only one frame
-// per second from a hidden window.
+// If a buffer swap takes more seconds than this, the window is hidden: Xwayland then accepts only one frame per second.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
-// Number of game steps for each drawn frame after `idleAfter` seconds without window events. With 6 steps, the game draws 10
-// frames per second, which saves power and CPU time.
+// While the game is idle, it draws only one frame in this many game steps, to save power.
 constexpr int stepsPerIdleFrame = 6;
 
-// Delivers the results of requests and file writes until none is pending, or until the time `latest`. This includes requests and
-// file writes that the callbacks start. Game time does not advance.
+// Delivers the results of requests and file writes until none is pending, or until the time `latest`. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -70,17 +67,16 @@ void arriveUntil(RealClock::time_point latest) {
     steps::end();
 }
 
-// Waits until all pending requests and file writes have finished, and delivers their results. There is no time limit, so that a
-// test does not depend on how busy the machine is.
+// Waits for all pending requests and file writes, and delivers their results. There is no time limit, so that tests also pass on
+// a busy machine.
 void arriveAll() {
     steps::begin(0);
     for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
 }
 
-// Must be called after a pause in which the device was asleep or the process was stopped. The window system does not report such
-// a pause, so this function itself sends the events DEACTIVATE and ACTIVATE to the game. Must be called before the window events
-// that arrived during the pause are handled.
+// Sends DEACTIVATE and ACTIVATE after the device was asleep or the process was stopped. The window system does not report such a
+// pause.
 void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
@@ -143,35 +139,30 @@ bool App::startGraphics() {
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
     log::warn("Falling back to software rendering, which may be slow");
-    window_.reset();                                // otherwise, SDL would not load OpenGL again
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
-    // The OpenGL library reads this environment variable when the display is opened. Restore the previous value after that,
-    // because a browser that the game starts would otherwise use software rendering too.
-    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE";
+    window_.reset();                                        // otherwise, SDL would not load OpenGL again
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");         // EGL also works if the X server has no OpenGL
+    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE"; // the OpenGL library reads this when the display is opened
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
     setenv(choice, "1", 1);
     const bool opened = open();
+    // Restore the player's setting. Otherwise, a browser that the game starts would use software rendering too.
     set ? setenv(choice, players.c_str(), 1) : unsetenv(choice);
     return opened;
 }
 
-// Reserves the player's folder for this process. If another process of the game uses the folder, sends the command-line arguments
-// to that process and returns false. If the other process is just ending, it does not answer, so the loop waits until the folder
-// is free.
-//
-// Doorbell::ring() must be called first, because claimStorage() does not detect every other process. claimStorage() relies on a
-// file lock and on the name of a socket. But some file systems do not support locks, and the name is not visible to a process in
-// a sandbox with its own network.
+// Reserves the player's folder for this process. If another process of the game uses the folder, sends it the command-line
+// arguments and returns false.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
+        // Must be called before claimStorage(), which may not detect another process that runs in a sandbox.
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
         if (handedOver_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
         if (claimStorage()) break;
-        if (RealClock::now() < latest) continue;
+        if (RealClock::now() < latest) continue; // the other process may just be ending, so wait until the folder is free
         log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
         return false;
     }
@@ -180,8 +171,7 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    // While this process is ending, it does not answer a new process of the game. The new process then waits until this process
-    // has ended, and runs the game itself.
+    // While this process is ending, it does not answer. A new process then waits for the end and runs the game itself.
     if (!doorbell_ || exiting_) return;
     while (const auto arguments = doorbell_->answer()) {
         toFront();
@@ -205,10 +195,10 @@ void App::tellWaiting() {
 void App::step(bool drawn, Ticks time) {
     assert(steps::current() == 0 && "step() was called during a step");
     if (left_) return;
-    if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0));
+    if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0)); // must come before window_->pump()
     steps::begin(time);
-    // If the game returns from the background during this step, do not advance its clocks before the next step, because `time`
-    // includes the time spent in the background.
+    // If the game was in the background until this step, `time` includes the time spent there. Its clocks must not advance by
+    // this time.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     answerDoor();
@@ -229,9 +219,7 @@ void App::step(bool drawn, Ticks time) {
     });
 }
 
-// Advances the game in fixed steps of 1/60 s. A step may run slightly early, so that a 60 Hz display gets one step per frame even
-// if its frames are unevenly spaced. If the machine is too slow to run all steps, some steps are dropped. Steps that were missed
-// during a buffer swap are not dropped if the swap took longer than `slowestPicture`: they run before the next swap.
+// Advances the game in fixed steps of 1/60 s.
 int App::run() {
     auto last = RealClock::now();
     Real owed{0}, unseen{0};
@@ -244,15 +232,15 @@ int App::run() {
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves when it goes to the background and when it returns. On a slow disk, saving may take longer than
-            // `longestStep`. Do not count this time, because the game would otherwise treat it as another pause and save again.
+            // The game saves in stepInBackground(). Do not count this time. Otherwise, the game would take a slow disk for
+            // another pause and save again.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;
         if (owed < frame - early) {
-            // Deliver the results of requests while waiting for the next step. A callback often starts another request. If
-            // results were delivered only in game steps, each request of such a series would take at least one step.
+            // Deliver the results of requests while waiting, because a callback often starts the next request. Otherwise, each
+            // request would take at least one step.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -262,9 +250,8 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
-            // The last buffer swap was slow. Before the next swap, run the steps that are overdue. Deliver the results of
-            // requests between these steps. A callback often starts another request, and each request of such a series would
-            // otherwise take as long as a buffer swap.
+            // The last buffer swap was slow. Before the next swap, run the overdue steps, and deliver the results of requests
+            // between them.
             unseen -= frame;
             owed += frame;
             // While the window has the keyboard focus, wait only briefly, so that a slow request does not delay the next frame.

@@ -13,12 +13,10 @@ namespace rt {
 class Doorbell;
 class Window;
 
-// Runs the game: main loop, life cycle and keys. A game step handles, in this order: window events, finished requests and file
-// writes, per-frame listeners, the global clock and due timers. After the step, a frame may be drawn.
+// Runs the game: main loop, life cycle and keys.
 class App : public Dispatcher {
 public:
-    // Sent when the game starts, and each time it returns from the background. If there is no listener at the start, the event is
-    // sent as soon as a listener is added.
+    // Sent when the game starts or returns from the background. At the start, the event waits until there is a listener.
     static constexpr const char* ACTIVATE = "activate";
     // Sent when the game goes to the background, for example because its window was minimised. In the background, clocks and
     // drawing stop, but timers and requests continue.
@@ -26,8 +24,8 @@ public:
     // Sent just before the game ends. If the player closes the window, DEACTIVATE is sent first.
     static constexpr const char* EXITING = "exiting";
     static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key for "back" or "menu"
-    // Sent when the game starts, and each time the player starts the game again while it is running. data: list of the
-    // command-line arguments. If there is no listener, the event is sent as soon as a listener is added.
+    // Sent when the game starts, and when the player starts it again while it is running. The event waits until there is a
+    // listener. data: list of the command-line arguments.
     static constexpr const char* INVOKE = "invoke";
 
     struct Options {
@@ -44,8 +42,7 @@ public:
         std::vector<std::string> arguments;
     };
 
-    // Returns false if the window or the renderer cannot be created, or if another process of the game already uses the player's
-    // folder. Normally, this other process then comes to the front and receives the command-line arguments.
+    // Returns false if the window or the renderer cannot be created, or if the game is already running.
     bool start(const Options& options);
     bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to another process of the game
     int run();                                      // runs the game until it ends, then returns the exit code
@@ -63,13 +60,12 @@ public:
     void keepAwake(bool on);       // true: disables the screen saver; used while the game is loading
     void runInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
-    // Runs one game step, which advances game time by `time`. Then draws a frame if `draw` is true. run() calls this function;
-    // tests and the test driver call it directly.
+    // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
+    // listeners, the global clock, due timers.
     void step(bool draw = false, Ticks time = ticksPerFrame);
     // Runs game steps until no request or file write is pending.
     void settle();
-    // Runs game steps without delay until `seconds` of game time have passed. Before each step, waits for all pending requests
-    // and file writes. Game time does not advance during this wait.
+    // Runs game steps without delay for `seconds` of game time. Before each step, waits for all pending requests and file writes.
     void pass(double seconds);
     // Most of the following functions handle an event of the window system. Tests call them to simulate such events.
     void background();

@@ -16,21 +16,20 @@ namespace {
 
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
-// If the player starts the game while it is already running, the new process waits up to 5 seconds for an answer from the running
-// process. The running process cannot answer while it is loading a screen.
+// A new process waits up to 5 seconds for an answer, because the running process cannot answer while it loads a screen.
 constexpr timeval patience{5, 0};
 
 void closeIfOpen(int& descriptor) {
     if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
 }
 
-// Calls bind() or connect() for the socket file in `folder`. A socket's path is limited to 107 bytes, so the address contains
-// /proc/self/fd/<number> instead of the folder's name, which may be longer.
+// Calls bind() or connect() for the socket file in `folder`.
 template <class Call>
 bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (opened < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    // Do not use the folder's path: it may be longer than a socket's path, which is limited to 107 bytes.
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
     const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     const int reason = errno;

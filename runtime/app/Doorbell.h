@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// If the player starts the game while it is already running, the new process passes its command-line arguments to the running
-// process. Both use a Unix socket in the player's folder. Used only by App.
+// Passes the command-line arguments of a new process to the process that already runs the game. Uses a Unix socket in the
+// player's folder.
 class Doorbell {
 public:
     using Arguments = std::vector<std::string>;

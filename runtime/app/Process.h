@@ -2,8 +2,8 @@
 
 namespace rt {
 
-// Ends the process without destroying static objects. Static objects refer to each other, and returning from main() would destroy
-// them in an unsafe order. Call this function after shutDown(), or when the connection to the display server is lost.
+// Ends the process without destroying static objects. Returning from main() would destroy them in an unsafe order. Normally, call
+// shutDown() first.
 [[noreturn]] void endProcess(int code);
 
 } // namespace rt

@@ -30,8 +30,8 @@ constexpr KeyName keyNames[] = {
     {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
 };
 
-// Prefers X11, because Wayland does not report that a window was minimised, so the game would continue to run. If there is no X
-// server, SDL chooses the driver. The player can choose another driver with the environment variable SDL_VIDEODRIVER.
+// Prefers X11, because Wayland does not report that a window was minimised. The player can choose another driver with the
+// environment variable SDL_VIDEODRIVER.
 bool openVideo() {
     if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
@@ -40,12 +40,11 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// Returns the scale factor of the window: the desktop's scale factor, or a smaller one if the window would not fit on the
-// display. Ignores the desktop's panels: after a change of the scale factor, KDE reports a wrong size for them until the next
-// login.
+// Returns the desktop's scale factor, or a smaller one if the window would not fit on the display.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
+    // Includes the desktop's panels, because KDE reports a wrong size for them after a change of the scale factor.
     if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
     return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
 }
@@ -60,8 +59,8 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // Set the error handlers before SDL opens the display. The X server may already reject one of SDL's first requests, and
-    // without the handlers, this would end the game.
+    // Must be called before SDL opens the display. The X server may reject one of SDL's first requests, which would otherwise end
+    // the game.
     desktop::endOnlyWithServer();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
@@ -199,8 +198,8 @@ void Window::take(App& app, const SDL_Event& event) {
     }
 }
 
-// A drag with the mouse or a finger may cause many moves in one game step. Only the last position is sent to the stage, either
-// after all window events of the step or just before another kind of touch event.
+// Passes a touch to the stage. A drag may cause many moves in one game step, so moves are collected and only the last position is
+// sent.
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
@@ -219,8 +218,7 @@ void Window::sendMoves() {
     for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
 }
 
-// Returns the finger's id on the stage. The system's finger ids can be any number. On the stage, each finger gets the lowest free
-// number, starting with 1.
+// Returns the finger's id on the stage: the lowest free number, starting with 1. The system's finger ids can be any number.
 int Window::fingerOf(std::int64_t systemId, bool ended) {
     constexpr std::int64_t free = -1;
     auto place = std::ranges::find(fingers_, systemId);
