@@ -65,8 +65,8 @@ struct Dispatcher::Listeners final : Counted {
         untidy = false;
         const auto firstGone =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
-        // Deleting a handler may destroy objects whose destructors use this list. So the removed listeners are first moved to
-        // `gone`, and deleted only at the end of this function.
+        // First move the removed listeners to `gone`, because deleting a handler may destroy objects whose destructors use this
+        // list.
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
                                                           std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());

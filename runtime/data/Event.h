@@ -40,10 +40,8 @@ private:
     bool cut_ = false;
 };
 
-// Sends events to its listeners. Calls the listeners synchronously, in order of subscription. Subscribing the same member
-// function of the same owner to the same event type again has no effect. A listener that is added while an event is dispatched
-// does not receive this event. A listener that was removed, or whose owner has ended, is never called again. A listener may
-// dispatch other events or destroy the dispatcher.
+// Sends events to its listeners, synchronously and in the order in which they were added. A listener that is added during a
+// dispatch does not receive the current event. Listeners may destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;
@@ -54,8 +52,8 @@ public:
     Dispatcher& operator=(const Dispatcher&) = delete;
     ~Dispatcher() override;
 
-    // Example: on(type, this, &Panel::onScore). The handler takes no argument, an Event& or a reference to a class derived from
-    // Event. A handler for a derived class is not called for events of other classes.
+    // Example: on(type, this, &Panel::onScore). The function may take an Event& or a class derived from Event. Adding the same
+    // function twice has no effect.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
         return subscribe(type, owner, keyOf(method),
@@ -89,8 +87,8 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    // Identifies a member function by the type and the bytes of its pointer. The bytes alone are not enough, because pointers to
-    // virtual functions of two classes may have the same bytes.
+    // Identifies a member function. The bytes of its pointer are not enough, because virtual functions of two classes may have
+    // the same bytes.
     struct Key {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};
@@ -112,8 +110,8 @@ private:
     template <class Base, class R, class Arg>
     static void call(Base* object, R (Base::*method)(Arg), Event& event) {
         using E = std::remove_cvref_t<Arg>;
-        if constexpr (std::is_same_v<E, Event>)
-            (object->*method)(event);
+        if constexpr (std::is_same_v<E, Event>) (object->*method)(event);
+        // A function that takes a derived class only receives events of this class.
         else if (auto* own = dynamic_cast<E*>(&event))
             (object->*method)(*own);
     }

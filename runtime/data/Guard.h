@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// Must be called in a catch block. Logs the message of the current exception and passes it to the error handler. `where` names
-// the callback that has thrown the exception.
+// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` names the callback that
+// has thrown the exception.
 void reportEscaped(const std::string& where);
 
 // Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still

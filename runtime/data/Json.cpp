@@ -90,8 +90,7 @@ unsigned halfAt(std::string_view text, std::size_t at) {
     return (unit & 0xF800) == 0xD800 ? unit & 0xFC00 : 0;
 }
 
-// Replaces invalid characters with U+FFFD. Players' names may contain them if a server has cut a name in the middle of a
-// character, or uses an old encoding.
+// Replaces invalid characters with U+FFFD. Some servers cut a player's name in the middle of a character, or use an old encoding.
 std::string withSoundCharacters(std::string_view damaged) {
     std::string text = utf8::encode(utf8::decode(damaged));
     for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {

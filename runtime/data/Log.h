@@ -4,8 +4,7 @@
 #include <functional>
 #include <string>
 
-// The runtime's log messages. The game redirects them to its own log with setSink(). Call these functions only on the game's
-// thread. Other threads send their messages through mailbox::report().
+// The runtime's log messages. Call these functions only on the game's thread. On other threads, call mailbox::report() instead.
 namespace rt::log {
 
 enum class Level { Info, Warning, Error };

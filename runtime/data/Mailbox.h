@@ -2,9 +2,8 @@
 
 #include <functional>
 
-// Brings results from other threads to the game's thread. For example, when a request or a file write has finished, its thread
-// posts a function. The main loop soon calls this function on the game's thread. Functions are called in the order in which they
-// were posted.
+// Passes results from other threads to the game's thread. The main loop calls the posted functions on the game's thread, in the
+// order of the post() calls.
 namespace rt::mailbox {
 
 // Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.

@@ -22,9 +22,8 @@ private:
     std::shared_ptr<const bool> life_;
 };
 
-// Base class of all objects that register callbacks: display objects, dialogs, managers. After an owner has ended, the callbacks
-// of its timers, tweens, listeners and requests are not called any more. An owner ends when it is destroyed, or earlier if it
-// calls `end()`.
+// Base class of all objects that register callbacks. After an owner has ended, the callbacks of its timers, tweens, listeners and
+// requests are no longer called.
 class Owner {
 public:
     Owner() : life_(std::make_shared<bool>(true)) {}
@@ -36,7 +35,7 @@ public:
     OwnerRef ref() const { return OwnerRef(life_); }
 
 protected:
-    void end() { *life_ = false; }
+    void end() { *life_ = false; } // for owners that end before they are destroyed
 
 private:
     std::shared_ptr<bool> life_;
@@ -50,8 +49,7 @@ inline OwnerRef refOf(const Owner* owner) {
     return owner ? owner->ref() : OwnerRef();
 }
 
-// Keeps an object in memory until the end of the game step. If you hold the last pointer to an object and one of the object's
-// functions may still be running, pass the pointer to releaseLater() instead of dropping it.
+// Keeps an object in memory until the end of the game step. Use it if a function of the object may still be running.
 void releaseLater(std::shared_ptr<const void> object);
 void releaseNow(); // for the main loop: frees the objects that were passed to releaseLater()
 

@@ -34,8 +34,7 @@ double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
 
 int Random::below(int count) {
     if (count < 1) return 0;
-    // Use only random numbers below the largest multiple of `count` that is not above 2^32. If higher numbers were used too,
-    // small results would be more likely than large ones.
+    // Use only random numbers below a multiple of `count`. Otherwise, small results would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t fair = range - range % std::uint64_t(count);
     std::uint64_t drawn = bits() >> 32;

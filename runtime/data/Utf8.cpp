@@ -9,8 +9,7 @@ namespace {
 
 constexpr char32_t damaged = 0xFFFD;
 
-// Reads the character at the position `at` and moves `at` to the next character. If the bytes are invalid, returns U+FFFD and
-// skips the bytes that look like the beginning of a valid character, but at least one byte.
+// Reads the character at the position `at` and moves `at` to the next character. Returns U+FFFD if the bytes are invalid.
 char32_t next(std::string_view text, std::size_t& at) {
     const auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const unsigned lead = byte(at++);

@@ -12,15 +12,15 @@ struct Value::ListData {
     Items items;
 };
 
-// The members of a record. Short records are searched from front to back. Longer records have a hash table, because some records
-// have thousands of members, for example the record with all texts of a language.
+// The members of a record. A record with more than `searched` members has a hash table, because some records have thousands of
+// members.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
-    // The hash table. A slot contains a member's position + 1, or 0 if the slot is free. The table is emptied when it is too
-    // small or when a member is removed. The next call of find() rebuilds the table.
+    // The hash table; empty: find() has to build the table first. A slot contains a member's position + 1, or 0 if the slot is
+    // free.
     std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {
@@ -83,12 +83,12 @@ std::string writeNumber(double number) {
     return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
 }
 
-// Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN. The upper limit is
-// written as -min, because a double cannot store the largest 64-bit integer exactly.
+// Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN.
 template <class Integer>
 Integer within(double number, Integer fallback) {
     using Limits = std::numeric_limits<Integer>;
     if (std::isnan(number)) return fallback;
+    // Compare with -min() instead of max(), because a double cannot store the largest 64-bit integer exactly.
     if (number >= -static_cast<double>(Limits::min())) return Limits::max();
     if (number <= static_cast<double>(Limits::min())) return Limits::min();
     return static_cast<Integer>(number);

@@ -12,9 +12,8 @@
 
 namespace rt {
 
-// A dynamically typed value, for data that is received or saved. Lists and records keep their order. Copies of a Value share the
-// same list or record, so even the list of a `const Value&` can be changed through a copy. `copy()` makes a deep copy. A function
-// that changes the list or record of a parameter takes the parameter by value, or says so in its comment.
+// A dynamically typed value, for data that is received or saved. Copies of a Value share the same list or record. Functions that
+// change the list or record of a parameter take this parameter by value.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
@@ -54,18 +53,17 @@ public:
     bool isList() const { return type() == Type::List; }
     bool isRecord() const { return type() == Type::Record; }
 
-    // The following functions return the value as the requested type, or `fallback` if the value cannot be converted. `number()`
-    // also reads a number from a text, and `text()` also converts a number to text. `boolean()` also accepts numbers and texts:
-    // 0, "", "0" and "false" are false.
-    bool boolean(bool fallback = false) const;
+    // The following functions return the value as the requested type, or `fallback` if the value cannot be converted. Numbers and
+    // texts are converted to each other.
+    bool boolean(bool fallback = false) const; // also converts numbers and texts: 0, "", "0" and "false" are false
     double number(double fallback = 0) const;
     int integer(int fallback = 0) const; // rounded towards zero and clamped to the range of int
     std::int64_t longInteger(std::int64_t fallback = 0) const;
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Functions for lists and records. Reading a missing element or member returns an absent value. Functions that write an
-    // element or member first replace a value of any other type with an empty list or record.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. Writing replaces a value of
+    // any other type.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 
@@ -86,8 +84,8 @@ public:
     bool remove(std::string_view key);
     const std::vector<Member>& members() const; // empty if this value is not a record
 
-    void clear(); // empties the list or record for all values that share it
-    Value copy() const;
+    void clear();                        // empties the list or record for all values that share it
+    Value copy() const;                  // a deep copy, which shares no list or record with this value
     bool same(const Value& other) const; // true if both values refer to the same list or record
     bool operator==(const Value& other) const;
 

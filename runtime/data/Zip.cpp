@@ -30,11 +30,11 @@ bool staysInside(std::string_view name) {
     return true;
 }
 
-// Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes. Counts the
-// unpacked bytes, because the size stated in the archive may be wrong.
+// Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes.
 bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
+    // Count the unpacked bytes, because the size stated in the archive may be wrong.
     char buffer[1 << 16];
     for (;;) {
         const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);

@@ -14,11 +14,10 @@ struct Entry {
     bool folder = false;
 };
 
-// Unpacks the whole archive into memory. Skips entries with an unsafe path, such as "/etc/passwd" or "../file". Returns nullopt
-// if the archive is damaged, or if the unpacked files have more than `limit` bytes together.
+// Unpacks the archive into memory. Skips entries with an unsafe path, such as "../file". Returns nullopt if the archive is
+// damaged or contains more than `limit` bytes.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
-// Returns the names of all entries in the archive, including the entries that `read` skips. Returns nullopt if `archive` is not a
-// ZIP archive. Use this function to reject a whole archive because of one bad name.
+// Returns the names of all entries, including entries with an unsafe path. Returns nullopt if `archive` is not a ZIP archive.
 std::optional<std::vector<std::string>> names(std::string_view archive);
 // Returns the bytes of a new archive; empty: an error has occurred. The same entries always give the same bytes.
 std::string write(const std::vector<Entry>& entries);

@@ -8,9 +8,7 @@
 
 namespace rt {
 
-// A message box on top of everything else on the stage. Unlike a message box of the system, it does not block the game and looks
-// the same on every desktop. The box receives all touches until a button is pressed. When the stage is resized, the box adapts
-// its layout.
+// A message box on top of everything else on the stage. Unlike a message box of the system, it does not block the game.
 class AlertBox : public Sprite {
 public:
     AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed);

@@ -3,8 +3,7 @@
 #include <gio/gio.h>
 #include <memory>
 
-// Calls services of the desktop over D-Bus. Include this header only in .cpp files of the runtime, so that the rest of the game
-// does not include GLib.
+// Calls services of the desktop over D-Bus. Include this header only in .cpp files, because it includes GLib.
 namespace rt::desktop {
 
 struct Unref {
@@ -18,8 +17,7 @@ using Handle = std::unique_ptr<T, Unref>;
 struct Service {
     const char* name;
 
-    // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second. Takes
-    // ownership of `arguments` if this is a floating reference, as returned by g_variant_new().
+    // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second.
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
     bool answers(const char* path) const; // true if the service responds; the desktop starts the service if necessary
 };

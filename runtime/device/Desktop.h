@@ -16,11 +16,11 @@ std::shared_ptr<devices::Notifications> notifications();
 unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
 // Brings the game window to the front, even if it is on another workspace. Returns false if the game does not use X11.
 bool activateWindow();
-// Sets error handlers for the connection to the X server. When the server closes the connection, for example at a logout, the
-// process ends immediately. When the server only rejects a request, the process continues.
+// Sets error handlers for the X server. If the connection breaks, the process ends immediately. If the server rejects a request,
+// the process continues.
 void endOnlyWithServer();
-// Returns the scale factor that the player has set for all programs on the desktop. Returns 1 if the game does not use X11,
-// because then the desktop scales the window.
+// Returns the scale factor that the player has set for all programs. Returns 1 without X11, because then the desktop scales the
+// window.
 double scaleOfPoints();
 
 // The following functions start the player's browser or mail program and do not wait until it ends. They return false if the

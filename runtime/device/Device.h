@@ -12,8 +12,7 @@
 namespace rt {
 
 // One small interface for each native feature of a device. Each interface has an implementation for desktop computers and a fake
-// for tests (device/Scripted.h). Interfaces for optional features have a function `supported()`, which returns false if the
-// device lacks the feature.
+// for tests (device/Scripted.h).
 namespace devices {
 
 struct Screen {
@@ -61,8 +60,7 @@ public:
     virtual void collectGarbage() = 0;                         // returns unused memory to the operating system
 };
 
-// Shows web pages over the game. hide() closes the page and deletes the history and cookies. If the program hollyfen-web is not
-// installed on a desktop, pages open in the player's browser, where the game cannot close them. inside() then returns false.
+// Shows web pages over the game. If the program hollyfen-web is not installed, pages open in the player's browser.
 class WebView : public Dispatcher {
 public:
     // Sent before a page is loaded. data: URL of the page. A listener can prevent loading with Event::stop().
@@ -75,7 +73,7 @@ public:
     virtual bool supported() const = 0;
     virtual bool inside() const { return true; } // true: pages appear over the game; false: in the player's browser
     virtual void show(int x, int y, int width, int height) = 0;
-    virtual void hide() = 0;
+    virtual void hide() = 0; // also deletes the history and cookies
     virtual void load(const std::string& url) = 0;
     virtual void stop() = 0;
     virtual void back() = 0;
@@ -89,15 +87,15 @@ public:
     // notification's `id` and `message`.
     static constexpr const char* OPENED = "opened";
     virtual bool supported() const = 0;
-    // Shows a notification at `atSeconds`, a time as returned by wallClock(). If `repeatSeconds` is not 0, the notification is
-    // repeated at this interval. Replaces a scheduled notification with the same id.
+    // `atSeconds` is a time as returned by wallClock(). `repeatSeconds` is the interval between repetitions; 0: none. Replaces a
+    // scheduled notification with the same id.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
                           double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
 
-// Push notifications. If the player has started the game by clicking on a notification, OPENED is sent only after the first call
-// of `enroll`, because no listener exists before that call. If a notification contains a link, the link is passed to App::invoke.
+// Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `enroll`. Links
+// in notifications are passed to App::invoke.
 class Push : public Dispatcher {
 public:
     // Sent after `enroll`. data: the token, a text with which a server can send notifications to this device.
@@ -109,9 +107,8 @@ public:
     virtual void enroll(const std::string& sender) = 0; // requests a token; call it again if no token has arrived
 };
 
-// A native module whose functions are called by name: store billing, social networks, game services, install referrer or
-// attribution. If a function has no result yet when call() returns, the module sends the result later as an event. Each function
-// has its own event types.
+// A native module whose functions are called by name, for example store billing. Results that are not available immediately are
+// sent later as events.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;

@@ -60,8 +60,7 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        // The timer measures game time, which jumps forward after the computer has been asleep. If the notification was scheduled
-        // just before the jump, the timer fires too early.
+        // The timer measures game time, which jumps forward after the computer has slept. So the timer may fire too early.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));

@@ -14,16 +14,15 @@
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-// Logs a request that the X server has rejected. Xlib may call this function on any thread, so the message is logged through the
-// mailbox. Xlib does not allow this function to send requests to the server. Each message is logged only once, because the same
-// request is often rejected many times.
+// Logs a request that the X server has rejected. Uses the mailbox, because Xlib may call this function on any thread.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
+    // Xlib does not allow this function to send requests to the server.
     char request[128], reason[128];
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
                           sizeof request);
     XGetErrorText(server, refusal->error_code, reason, sizeof reason);
     rt::mailbox::report([what = fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
-        static std::set<std::string> told;
+        static std::set<std::string> told; // log each message only once, because the same request is often rejected many times
         if (told.insert(what).second) rt::log::warn("The display server refused {}", what);
     });
     return 0;
@@ -42,8 +41,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// Asks the desktop to activate the game window, as a task bar does when the player clicks on the window's button there.
-// SDL_RaiseWindow() is not enough: many desktops would leave the window in the background and only let its button blink.
+// Asks the desktop to activate the game window, as a task bar does. After SDL_RaiseWindow(), many desktops would only let the
+// window's button blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();
@@ -75,20 +74,17 @@ bool rt::desktop::activateWindow() {
 #endif
 }
 
-// By default, Xlib calls exit() when the connection to the X server breaks. This would destroy static objects in an unsafe order,
-// so the process ends with endProcess() instead. Changes since the last save are lost. By default, Xlib also ends the process
-// when the server rejects a request, for example if SDL asks for a monitor that was just unplugged. The game only logs such a
-// request.
 void rt::desktop::endOnlyWithServer() {
 #ifdef SDL_VIDEO_DRIVER_X11
+    // By default, Xlib calls exit() if the connection to the X server breaks. This would destroy static objects in an unsafe
+    // order.
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
-    XSetErrorHandler(noteRefusal);
+    XSetErrorHandler(noteRefusal); // by default, Xlib ends the process if the server rejects a request
 #endif
 }
 
-// X11 does not scale windows. Desktops set a font DPI, and every program scales its own window accordingly. The DPI that the
-// display reports is not used, because many players do not want scaling on their high-resolution display, and because projectors
-// and virtual displays report a wrong DPI or none.
+// On X11, each program scales its own window by the desktop's font DPI. Do not use the display's DPI, which is often wrong or
+// missing.
 double rt::desktop::scaleOfPoints() {
     constexpr double usualDensity = 96;
     double density = 0;

@@ -41,39 +41,36 @@ struct HttpResult {
 
 using RequestId = std::uint64_t;
 
-// Which servers the game can reach: none, only servers on this machine, or all. "file:" URLs can always be read. When the network
-// is set to Off, pending requests fail. The test driver uses Off to simulate a lost internet connection.
+// Which servers the game can reach: none, only servers on this machine, or all. "file:" URLs can always be read.
 enum class Network { Off, Loopback, All };
 
-// Sends HTTP requests. When a request has succeeded or failed, `done` is called once, but never inside send(). If the request was
-// cancelled or its owner has ended, `done` is not called.
+// Sends HTTP requests. `done` is called once when a request has succeeded or failed, but not if the request was cancelled.
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // Called while the response arrives, with the number of received bytes. `total` is 0 if the size of the response is unknown.
-    // If the request succeeds, the last call reports that all bytes were received. For a request that is never retried (see
-    // HttpRequest::once), the first call is made when the connection is ready, with 0 received bytes.
+    // Called while the response arrives. `total` is 0 if the response's size is unknown. A request that is never retried first
+    // reports 0 bytes, just before it is sent.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
+    // Never calls `done` before it returns.
     virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
     RequestId get(std::string url, Owner* owner, Done done) {
         HttpRequest request;
         request.url = std::move(url);
         return send(std::move(request), owner, std::move(done));
     }
-    virtual void cancel(RequestId& id) = 0; // also sets `id` to 0
-    virtual bool busy() const = 0;          // true if a request is pending and its owner has not ended
-    virtual void setNetwork(Network network) = 0;
+    virtual void cancel(RequestId& id) = 0;       // also sets `id` to 0
+    virtual bool busy() const = 0;                // true if a request is pending and its owner has not ended
+    virtual void setNetwork(Network network) = 0; // Off: pending requests also fail
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
 
 Http& http();
 void endHttp(); // cancels all requests
 
-// For tests: delays the responses to all following requests. `delay` returns the delay for a request in milliseconds of game
-// time. The request itself is sent immediately. If the delay is at least as long as the request's idle timeout, the request times
-// out. Requests that are sent with a delay do not time out in real time. Pass an empty function to stop delaying responses.
+// For tests: delays the responses to all following requests. `delay` returns milliseconds of game time. A request times out if
+// its delay reaches its idle timeout.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);

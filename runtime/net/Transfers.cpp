@@ -62,11 +62,11 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
-// The latest progress of a transfer, shared by the transfer thread and the game's thread. The mailbox holds at most one progress
-// message per transfer. The message reads the values from this object only when it is delivered, so they are up to date.
+// The latest progress of a transfer. A progress message in the mailbox reads these values only when it is delivered, so they are
+// up to date.
 struct News {
     std::atomic<double> received = 0, total = 0;
-    std::atomic<bool> posted = false;
+    std::atomic<bool> posted = false; // true if the mailbox already contains a progress message for this transfer
 };
 
 struct Transfers::Transfer {
@@ -97,8 +97,8 @@ struct Transfers::Transfer {
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
         // An https request may contain secret data. Do not follow a redirect that would send this data unencrypted.
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
-        // Use HTTP/1.1. If a host closes an idle connection just as the next request is sent, libcurl 7 repeats the request over
-        // HTTP/1.1, but reports an error over HTTP/2.
+        // Do not use HTTP/2. If a server closes an idle connection, libcurl 7 would report an error instead of repeating the
+        // request.
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
@@ -118,13 +118,12 @@ struct Transfers::Transfer {
         set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
         set(CURLOPT_PREREQDATA, this);
         once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
-        // If a reused connection is closed before any response, libcurl sends the request again, although the server may have
-        // processed the request already. So a request that must not be sent twice opens a new connection. After a redirect, such
-        // a request may reuse a connection, but only if the connection was used less than two seconds ago.
+        // A request that must not be sent twice needs a new connection. On a reused connection, libcurl repeats the request if
+        // the connection is closed before any response.
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
             set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
-            set(CURLOPT_MAXAGE_CONN, 1L);
+            set(CURLOPT_MAXAGE_CONN, 1L);  // after a redirect, only reuse a connection that was used a moment ago
         }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
         if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
@@ -145,8 +144,8 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // libcurl calls this function each time before it sends the request, also after a redirect. If libcurl tries to repeat a
-    // request that must not be sent twice, this function aborts the request.
+    // libcurl calls this function before it sends a request. Aborts the request if libcurl tries to repeat it although it must
+    // not be sent twice.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendings++;

@@ -9,8 +9,7 @@
 
 namespace rt {
 
-// Runs all HTTP transfers on a separate thread, so that slow frames and downloads do not delay each other. The thread sends
-// results and progress to the game's thread through the mailbox.
+// Runs all HTTP transfers on a separate thread. Sends results and progress to the game's thread through the mailbox.
 class Transfers {
 public:
     // These functions are called on the game's thread, possibly after the Transfers object was destroyed.

@@ -118,8 +118,8 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
-    // The new picture takes the old picture's place. If the bone had no picture, the new picture is placed directly behind the
-    // next bone's picture. Bones without a picture, and pictures that were moved to other containers, are skipped.
+    // The new picture takes the old picture's place. If the bone had no picture, place the new picture directly behind the next
+    // bone's picture.
     Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
     int place = home ? home->indexOf(*joint.picture) : -1;
     if (!home) {

@@ -20,8 +20,8 @@ using SkeletonPtr = std::shared_ptr<const Skeleton>;
 SkeletonPtr parseSkeleton(std::string_view json);          // returns null and logs the reason if the data is damaged
 const std::string& skeletonName(const Skeleton& skeleton); // the name given in the file
 
-// Keeps skeletons and atlases by name and builds armatures from them. If you add a skeleton or atlas under a name that is already
-// used, it replaces the old one, but armatures that are already built do not change.
+// Keeps skeletons and atlases by name and builds armatures from them. Replacing a skeleton or atlas does not change armatures
+// that already exist.
 class ArmatureFactory {
 public:
     ArmatureFactory();
@@ -32,9 +32,8 @@ public:
     void removeSkeleton(std::string_view name);
     void removeAtlas(std::string_view name);
     bool hasSkeleton(std::string_view name) const;
-    // Builds the armature with the name `armature`. Returns null and logs a warning if there is no such armature. If `skeleton`
-    // is empty, searches all skeletons. If `atlas` is empty, uses the atlas that has the same name as the skeleton. If this atlas
-    // is missing, the armature has no pictures.
+    // Returns null if there is no such armature. If `skeleton` is empty, searches all skeletons. If `atlas` is empty, uses the
+    // atlas with the skeleton's name.
     ArmaturePtr build(std::string_view armature, std::string_view skeleton = {}, std::string_view atlas = {}) const;
 
 private:
@@ -42,8 +41,7 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// An animated figure: a tree of bones that carry pictures. It only moves while it is on a clock (see armatureClock). When an
-// animation ends, the figure stays in its last pose.
+// An animated figure: a tree of bones that carry pictures. It only moves while it is on a clock (see armatureClock).
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
@@ -53,9 +51,9 @@ public:
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
     ~Armature() override;
 
-    // Plays the animation of a state. `times` is the number of repetitions; 0: endless. `fadeIn` is the number of seconds in
-    // which the armature moves from its current pose into the animation. For both, -1 means the value from the skeleton file. If
-    // the state is unknown, logs a warning, returns false and sends COMPLETE in the next step.
+    // Plays the animation of a state. If the state is unknown, returns false, but still sends COMPLETE.
+    // - times: number of repetitions; 0: endless; -1: as in the skeleton file
+    // - fadeIn: seconds of the transition from the current pose; -1: as in the skeleton file
     bool play(std::string_view state, int times = -1, double fadeIn = -1);
     void stop();
     const std::string& state() const { return state_; }
@@ -64,11 +62,10 @@ public:
 
     std::vector<std::string> bones() const;                  // names of all bones, back to front
     DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
-    // Replaces the bone's picture; null: the bone shows nothing. The new picture's current position, scale and alpha become
-    // relative to the bone. The old picture is removed from its parent, but not disposed of.
+    // Replaces the bone's picture; null: the bone shows nothing. The new picture's position, scale and alpha are relative to the
+    // bone. The old picture is not disposed of.
     void setBonePicture(std::string_view bone, DisplayPtr picture);
-    // Moves the bone's picture into another container. The picture stays at the same place on the screen, and the armature still
-    // moves it. Disposing of the armature also disposes of the picture.
+    // Moves the bone's picture into another container. The armature still animates the picture, and also disposes of it.
     void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);
 
     void advance(Ticks time) override;

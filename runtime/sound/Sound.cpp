@@ -28,8 +28,8 @@ using Clock = std::chrono::steady_clock;
 using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
-// Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by at most
-// `volumeStep` in each `volumePause`. For example, music at volume 0.4 fades out in 0.15 s.
+// Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by
+// `volumeStep` every `volumePause`.
 constexpr auto effectFade = 150ms, volumePause = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
@@ -54,8 +54,8 @@ struct Voice {
     int times = 1;           // 0: endless
     Clock::time_point since; // the time at which the game requested the sound
 
-    // Returns true if it is too late to start this sound. Only looping sounds may start late. Otherwise a device that is
-    // connected again would play all effects of the last minute at once.
+    // Returns true if it is too late to start this sound. Otherwise, a new sound device would play all effects of the last minute
+    // at once.
     bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
@@ -73,8 +73,8 @@ struct Wishes {
 // The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // If `listed` is true, this constructor opens a device only if the system lists at least one device. This avoids the errors
-    // that the audio libraries print to the terminal if there is no device.
+    // If `listed` is true, opens a device only if the system lists one. Otherwise, the audio libraries would print errors to the
+    // terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
         SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time
@@ -116,8 +116,8 @@ public:
     bool fades() const { return fades_; }
 
 private:
-    // Plays the effects that one entry of Wishes::effects requests. Uses two channels of SDL_mixer in turn, so that the previous
-    // effect can fade out while the next effect starts.
+    // Plays one entry of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect can fade out while the
+    // next effect starts.
     struct Place {
         Channel heard = 0; // Voice::channel of the last effect that was played
         int channel = 0;   // the SDL_mixer channel that plays this effect
@@ -128,8 +128,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // `which` is 0 if the game did not use the removed device. If the sound server has ended, SDL 3 also reports 0 for the
-        // device that the game uses. In this case, the list of devices is empty.
+        // `which` is 0 if the game did not use the removed device. SDL 3 also reports 0 if the sound server has ended, but then
+        // lists no devices.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
@@ -177,9 +177,8 @@ private:
     bool fades_ = false;
 };
 
-// The game's main thread only changes the list of sounds that should play (`Wishes`). A second thread, the sound thread, plays
-// these sounds, because opening devices and files may block. If the device is lost, the sound thread opens another device and
-// plays the looping sounds on it.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays them, because
+// opening devices and files may block.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }

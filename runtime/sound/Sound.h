@@ -6,9 +6,7 @@
 
 namespace rt {
 
-// Plays sound effects and music. `file` is a file name without its extension. Several effects can play at once. Each effect is
-// loaded when it is first played. No function waits for the sound device. Without a device, all functions work, but nothing is
-// heard. When a device becomes available, all looping sounds start on it.
+// Plays sound effects and music. `file` is a file name without its extension. All functions also work without a sound device.
 class Sound {
 public:
     using Channel = std::uint64_t; // 0: no sound

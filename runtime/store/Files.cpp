@@ -27,16 +27,14 @@ namespace rt {
 
 namespace {
 
-// The extension of a file that is not completely written. If the game is killed during a write, the incomplete file remains until
-// the same file is written again.
+// The extension of a file that is not completely written. Such a file remains if the game is killed during the write.
 constexpr std::string_view unfinished = ".part";
 
-// An error message; empty: success. The following functions return the message and do not log it, because they may run on the
-// writer's thread, where logging is not allowed.
+// An error message; empty: success. The message is logged later, because logging is only allowed on the game's thread.
 using Failure = std::string;
 
-// Tells when a write counts as finished: when the file is closed, when its data is on the disk, or when the data of all files is
-// on the disk. Only data on the disk survives a power cut.
+// Tells when a write counts as finished. Only data on the disk survives a power cut. AllOnTheDisk includes the data of all other
+// files.
 enum class Until { Closed, OnTheDisk, AllOnTheDisk };
 
 bool reached(Until until, int file) {
@@ -155,8 +153,8 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
-// Returns the user's home folder; empty: there is none, so nothing can be saved. The game never uses a world-writable folder such
-// as /tmp, because another user could have created the game's folder there.
+// Returns the user's home folder, or an empty text. Never use /tmp instead, because another user could have created the game's
+// folder there.
 std::string homeFolder() {
     if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
     passwd user{}, *found = nullptr;
@@ -178,13 +176,12 @@ void letGo() {
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
-// Reserves the player's folder on this computer; false: another process has reserved the folder. Binds a socket to a name made
-// from the folder's device and inode numbers. This needs no file, and the name is the same for every path that leads to the
-// folder.
+// Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
 bool takeName(const std::string& folder) {
     struct stat facts {};
     if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    // The device and inode numbers are the same for every path that leads to the folder.
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
     heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(heldName, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
@@ -193,10 +190,8 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// Reserves the player's folder by locking a file in it; false: another process, maybe on another computer, has locked the file.
-// On an SMB network drive, the error EACCES can have two reasons: another process has locked the file, or the drive does not
-// support locks. To find out the reason, the function tries to lock a second file, which no process keeps locked. If that works,
-// another process has locked the first file.
+// Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
+// the file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -204,14 +199,14 @@ bool takeLock(const std::string& folder) {
     };
     const int reason = refusal("/running", heldLock);
     if (reason != EACCES) return reason != EWOULDBLOCK;
+    // On an SMB network drive, EACCES may also mean that locks are not supported. In this case, locking an unused file fails too.
     int probe = -1;
     const bool kept = refusal("/locks", probe) == 0;
     if (probe >= 0) ::close(probe);
     return !kept;
 }
 
-// Removes other users' access to the folder, because anyone who can read the saved data could play as this player. If `folder` is
-// a symbolic link, changes the permissions of the folder to which the link leads.
+// Removes other users' access to the folder, because anyone who can read the saved data could play as this player.
 void closeToOthers(const std::string& folder) {
     std::error_code error;
     fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);

@@ -11,25 +11,20 @@
 
 namespace rt {
 
-// Reads and writes whole files in one folder and its subfolders. Paths are relative, with "/" as separator. A path that leads out
-// of the folder is rejected and logged. write() first writes a temporary file, and renames this file when its data is on the
-// disk. Missing folders are created. Changes to the same file are made in the order of the calls, even if one of the calls is
-// writeLater().
+// Reads and writes whole files in one folder and its subfolders. Paths are relative to this folder. Paths that lead out of the
+// folder are rejected.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
     const std::string& root() const { return root_; }
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
-    bool write(std::string_view path, std::string_view data);
-    // Like write(), but writes the file on another thread. When the write has finished or failed, `done` is called on the game's
-    // thread. Until then, read() may return the old contents.
-    //
-    // With `Sync::Now`, `done` is called when the file's data is on the disk. `Sync::WithNext` does not wait for the disk, which
-    // is faster for many files, but a power cut may damage these files. They are safe when writeLater() has written the next file
-    // with `Sync::Now`, because this also brings the data of all earlier files to the disk. So if one file marks the others as
-    // complete, write that file last and with `Sync::Now`.
+    bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
+    // For writeLater(). `WithNext` is faster for many files, but a power cut may damage these files. They are safe after the next
+    // writeLater() with `Now`.
     enum class Sync { Now, WithNext };
+    // Like write(), but works on another thread. Then calls `done` on the game's thread. Until then, read() may return the old
+    // contents. Later changes to the file wait.
     void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
                     Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);
@@ -55,11 +50,10 @@ Files& bundle();  // the program's folder with its data files, read-only
 // from this folder.
 void setStorageFolder(const std::string& folder);
 bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
-// Reserves the folder of storage() for this process, so that two processes of the game cannot overwrite each other's progress.
-// Returns false if another process already uses the folder.
+// Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
+// already uses the folder.
 bool claimStorage();
-// Returns true if claimStorage() has made sure that no other process on this computer uses the folder. This works even if the
-// folder's file system does not support locks.
+// True if claimStorage() has made sure that no other process on this computer uses the folder. Also works without file locks.
 bool holdsStorage();
 std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Reads and writes the credential store of the desktop session. If there is no such store, all functions fail. They also fail if
-// the store is locked, because the player must not be asked for a password in the middle of the game.
+// Reads and writes the desktop's credential store. All functions fail if the store is locked, because the game must not ask the
+// player for a password.
 namespace rt::keyring {
 
 std::string get(std::string_view name); // empty: there is no secret with this name, or it cannot be read

@@ -7,8 +7,7 @@ namespace rt {
 
 namespace {
 
-// The first byte of a packed value; the value's content follows. Lists and records are numbered in the order in which they begin.
-// When the same list or record occurs a second time, only `Again` and the number of this list or record are written.
+// The first byte of a packed value. The value's content follows.
 enum class Kind : char {
     Absent = '-',
     Null = 'n',
@@ -19,7 +18,7 @@ enum class Kind : char {
     Date = 'd',
     List = '[',
     Record = '{',
-    Again = '@',
+    Again = '@', // followed by the number of a list or record that was already written
 };
 
 class Packer {

@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// The binary format in which the class Stores saves records. Unlike JSON, it keeps all types, arbitrary bytes in texts, and
-// shared references to the same list or record.
+// The binary format of saved records, see Stores.h. Unlike JSON, it keeps all types, any bytes in texts, and several references
+// to one list or record.
 std::string pack(const Value& value);
 std::optional<Value> unpack(std::string_view bytes); // returns nullopt if the data is damaged
 

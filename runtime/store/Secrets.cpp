@@ -36,15 +36,14 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// The credential store is only used for the player's real folder. If a test or the test driver has set another folder, secrets
-// are saved in a file in that folder.
+// False if a test or the test driver has set its own folder. Secrets are then only saved in a file in that folder.
 bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {
 public:
     std::string get(std::string_view name) const override {
-        // Read the file first. The game writes a secret to the file only if the credential store does not accept the secret. The
-        // credential store may then still contain an older secret with the same name.
+        // Read the file first: it contains only secrets that the credential store did not accept. The credential store may still
+        // contain an older secret.
         const std::string secret = readFile()[name].text();
         return secret.empty() && useKeyring() ? keyring::get(name) : secret;
     }

@@ -45,8 +45,7 @@ private:
 constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
 constexpr std::string_view rescued = "stores.db.rescued"; // file with all records that could be read from a damaged database
 
-// The SQLite database with the saved records. It has one table, with a row for each record that is not empty. SQLite first writes
-// changes to a second file, the write-ahead log.
+// The SQLite database with the saved records. SQLite first writes changes to a second file, the write-ahead log.
 class Database {
 public:
     ~Database() {
@@ -54,10 +53,10 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Opens the database if it is not open yet; false: the database cannot be opened. After a failure, every call tries again,
-    // because the problem may have been solved, for example a full disk, a locked file or a folder without write permission. A
-    // database that is open only for reading is reopened as soon as the player has write permission.
+    // Opens the database if it is not open yet; false: this has failed. Every call tries again, because the problem may have been
+    // solved, for example a full disk.
     bool isOpen() {
+        // If the database is open only for reading, reopen it as soon as the player has write permission.
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
         mayBeNewer_ = mayBeNewer_ || handle_;
         close();
@@ -75,11 +74,11 @@ public:
         // Reading may still work, for example if the disk quota leaves no room for the write-ahead log.
         return !locked_ && exists() && openForReading();
     }
-    // true if a damaged database was replaced by a new one, so some saved records may be missing. The flag is saved in the
-    // database as `application_id`. It is cleared when the game ends normally.
+    // true if a damaged database was replaced by a new one, so some records may be missing. The database keeps this flag until
+    // the game ends normally.
     bool isRenewed() const { return renewed_; }
-    // true if the database was open only for reading and has been reopened. Another process may have changed the records in the
-    // meantime. Only the first call after the reopening returns true.
+    // Returns true once after a read-only database was reopened for writing. Another process may have changed the records in the
+    // meantime.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -101,8 +100,7 @@ public:
         default: failed(); return {};
         }
     }
-    // Writes all records or none. The write may fail because the disk is full. Then the function moves the content of the
-    // write-ahead log into the database, which frees space in the log, and tries again.
+    // Writes all records or none. If the disk is full, tries again after moveLog(), which frees space in the write-ahead log.
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (moveLog() && commit(records));
     }
@@ -112,10 +110,10 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // Moves the content of the write-ahead log into the database, which makes the data safe from a power cut. Then writes all
-    // records to the log once more, for two reasons. First, the next write after the move is always slow, because SQLite begins
-    // again at the start of the log. If this write happens now, it does not delay the next flush. Second, if the disk has too
-    // little space for the next flush, this write already fails, and sync() returns false.
+    // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
+    // again:
+    // - The first write after the move is slow. It would otherwise delay the next flush.
+    // - If the disk has too little space for the next flush, sync() already fails.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -125,14 +123,14 @@ public:
     }
 
 private:
-    // Returns true if the file system of the player's folder supports locks. Some network file systems have no locks, or allow no
-    // write lock after a read lock. SQLite then reports that another program has locked the database. To tell the difference,
-    // this function tries to lock a file that no other program uses.
+    // Returns true if the player's folder supports file locks. If it does not, SQLite reports that another program has locked the
+    // database.
     static bool keepsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         if (probe < 0) return true;
         bool kept = true;
+        // Some network file systems allow no write lock after a read lock.
         for (const short kind : {short{F_RDLCK}, short{F_WRLCK}}) {
             struct flock lock {
                 .l_type = kind, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0
@@ -150,25 +148,21 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // How long to wait for a locked database, in milliseconds. Only the first attempt waits. Later attempts are made in each
-        // flush, and the game must not stop for so long each time.
+        // Milliseconds to wait for a locked database. Later attempts do not wait, because each flush makes another attempt.
         const int patience = std::exchange(locked_, false) ? 0 : 500;
-        // With a write-ahead log (WAL), a flush is so fast that it does not disturb a running level, and the flushed data
-        // survives if the game is killed. With exclusive locking, SQLite needs no disk space for reading, so the player's
-        // progress can be loaded even from a full disk.
+        // A write-ahead log (WAL) makes a flush fast enough for a running level. With exclusive locking, SQLite can load the
+        // player's progress even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
-        // Moving the content of the write-ahead log into the database takes seconds if the disk is busy. So this normally happens
-        // only when the database is opened or closed, and when the game calls sync() for a purchase. This setting makes SQLite
-        // also move the content when the log reaches 40 MB, after about 300 played levels. Even if the game is killed before
-        // that, the log is small enough for a fast start.
+        // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
+        // reaches 40 MB.
         run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         sync();
-        // Reserve space in the database file, so that the content of the write-ahead log can be moved there even if the disk is
-        // full and the records have grown.
+        // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
+        // full.
         if (!reserve(1 << 20)) {
             reserve(0);
             sync(); // releases the part that was already reserved, because the write-ahead log needs this space
@@ -189,8 +183,8 @@ private:
         run("ROLLBACK");
         return false;
     }
-    // Opens the database only for reading. SQLite must not create a write-ahead log or a lock file, because the game has no
-    // permission or no space for new files in this folder.
+    // Opens the database only for reading. Keeps SQLite from creating other files, because the folder may have no write
+    // permission or no free space.
     bool openForReading() {
         std::error_code error;
         const auto log = std::filesystem::file_size(file() + "-wal", error); // if the game was killed, the log is not empty
@@ -218,9 +212,8 @@ private:
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    // Copies all readable records from a damaged database into a new file. takeRescued() then replaces the database with this
-    // file. Reading stops at the damaged place, so the records are read forwards and then backwards. If the game is killed during
-    // this function, no incomplete file appears under the name `rescued`.
+    // Copies all readable records from a damaged database into the file `rescued`. takeRescued() then replaces the database with
+    // this file.
     bool rescue() {
         std::error_code error;
         std::filesystem::remove(fileSetAside() + "-wal", error); // write-ahead log of a database that was damaged earlier
@@ -228,6 +221,7 @@ private:
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
         bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, file()).step() != SQLITE_BUSY;
+        // Reading stops at the damaged place, so read the records forwards and then backwards.
         for (const char* rows :
              {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"}) {
             Statement row(handle_, rows);
@@ -242,15 +236,15 @@ private:
         close();
         return complete;
     }
-    // Replaces the damaged database with the file written by rescue(). If the game is killed while this function runs, the
-    // function is called again at the next start.
+    // Replaces the damaged database with the file written by rescue(). If the game is killed before this is complete, the next
+    // start continues.
     bool takeRescued() {
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    fileSetAside());
         std::error_code error;
-        // Move the database before its write-ahead log. If the game were killed after moving only the log, the database could
-        // look undamaged, but lack the player's latest progress.
+        // Move the database first. If the game were killed after moving only the log, the database could look undamaged but lack
+        // the latest progress.
         for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
@@ -327,8 +321,8 @@ private:
         bool loaded = false, damaged = false;
     };
 
-    // Adds the saved data to a record. If the saved data could not be read earlier, the game may already have added new members
-    // to the record. If a member exists in the record and in the saved data, the saved value is used.
+    // Adds the saved data to a record. If an earlier attempt has failed, the game may have added members in the meantime. Saved
+    // values replace them.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;

@@ -8,19 +8,18 @@
 
 namespace rt {
 
-// Saves records, each under a name. `open` returns the record itself, not a copy, so all callers see the same data and may change
-// it. `flush` writes all changed records in one transaction. If the game is killed, the data of the last flush is still there.
-// Names may contain any characters, because they are not used as file names.
+// Saves records, each under a name. Changes to a record are not saved before flush() is called.
 class Stores {
 public:
     virtual ~Stores() = default;
-    virtual Value open(std::string_view name) = 0;
-    virtual bool flush() = 0; // false if the records could not be written; the saved data is then unchanged
-    virtual bool sync() = 0;  // like flush(), but also waits until the data is safe from a power cut
+    virtual Value open(std::string_view name) = 0; // returns the record itself, not a copy: all callers change the same record
+    virtual bool flush() = 0;                      // false if the records could not be written; the saved data is then unchanged
+    virtual bool sync() = 0;                       // like flush(), but also waits until the data is safe from a power cut
     enum class Obstacle { FullDisk, Locked, ReadOnly };
     virtual Obstacle obstacle() const = 0; // the reason why the last call of flush() has failed
-    // Tells why the saved data of an opened record is missing. Damaged: the damaged data is kept as a backup. Locked: the data
-    // cannot be read at the moment, usually because another program has locked it. The next successful flush loads the data.
+    // Tells why the saved data of an opened record is missing.
+    // - Damaged: the damaged data is kept as a backup.
+    // - Locked: usually, another program has locked the data. The next successful flush loads it.
     enum class Loss { None, Damaged, Locked };
     virtual Loss lossOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data
