@@ -33,8 +33,7 @@ std::string& folder() {
     return path;
 }
 
-// Returns the class path of a file. In the layout folder, "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
-// For a file outside that folder, the class path is the file's relative path without its extension.
+// Returns the class path of a file. For example, the file "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
 std::string classOf(const std::string& path) {
     auto relative = std::filesystem::path(path).lexically_relative(folder());
     std::string name = relative.replace_extension().generic_string();
@@ -263,8 +262,7 @@ private:
         }
     }
 
-    // Reads the lines of the sample text. Their positions define the line spacing and whether the text is aligned to the top, the
-    // middle or the bottom of its box.
+    // Reads the lines of the sample text. Their positions define the line spacing and the vertical alignment of the text.
     static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
                           const Matrix& textPlace) {
         std::vector<double> baselines{svg::number(parts.text, "y")};
@@ -376,8 +374,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render the linked pictures first. The shapes behind a linked picture and the shapes in front of it are saved as separate
-    // pictures, but only if the linked picture already exists.
+    // Render the linked pictures first. If a linked picture is missing, the shapes around it cannot be saved as separate
+    // pictures.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

@@ -42,8 +42,8 @@ struct LayoutChild {
     std::vector<std::pair<std::string, std::string>> attributes;
 };
 
-// A layout that was read from an SVG file and from all files that are linked in the SVG file. A layout has one or more frames:
-// alternative drawings, of which the game shows one at a time. Frames are numbered from 0.
+// A layout that was read from an SVG file and its linked files. The game shows one of its frames (alternative drawings) at a
+// time.
 class Layout {
 public:
     virtual ~Layout() = default;
@@ -63,8 +63,8 @@ public:
     virtual std::string svg(int frame) const = 0;
 };
 
-// Returns the layout with this class path. For example, the class path "ui.clips::TabButton" belongs to the file
-// ui.clips/TabButton.svg in the layout folder. Logs a message and returns null if the file is missing or damaged.
+// Returns the layout with this class path, for example "ui.clips::TabButton" for the file ui.clips/TabButton.svg. Returns null if
+// the file is missing or damaged.
 LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // the default is the folder "layouts" beside the program
@@ -72,10 +72,8 @@ void forgetLayouts();                     // clears the cache, so that loadLayou
 // Registers an action that forgetLayouts() will call. Use it to clear a cache of data that was made from layouts.
 void onLayoutsForgotten(std::function<void()> action);
 
-// For the asset compiler: renders all parts of the layouts that have soft shadows, and saves them as pictures in the folder
-// "drawn" beside the layout folder. Dialogs then open many times faster, because the game does not need to render the shadows.
-// Pictures that already exist are only rendered again if `anew` is true. Unused pictures are deleted. Returns the number of
-// rendered pictures.
+// For the asset compiler: renders all parts with soft shadows in advance, because this is slow. Keeps existing pictures if `anew`
+// is false. Returns the number of rendered pictures.
 int drawLinkedPictures(bool anew = false);
 
 } // namespace rt

@@ -12,8 +12,7 @@
 // Functions for reading the SVG files of layouts.
 namespace rt::svg {
 
-// The largest number of <use> elements that are followed in one drawing. Without this limit, a <use> element that refers to one
-// of its ancestors would be followed for ever.
+// Limits how many <use> elements are followed in one drawing, because a <use> element may refer to one of its ancestors.
 constexpr int mostUses = 10'000;
 
 // A parsed SVG file. The file stays in memory until forgetAll() is called, or longer if a layout still uses it.
@@ -26,8 +25,8 @@ public:
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    // Returns a prefix for the ids of the file's elements, so that the ids stay unique when several files are combined into one
-    // drawing. The prefix is made from the hash of the file's content.
+    // Returns a prefix for the ids of the file's elements. It keeps the ids unique when several files are combined into one
+    // drawing.
     const std::string& mark() const { return mark_; }
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;
@@ -43,8 +42,7 @@ private:
 };
 using FilePtr = std::shared_ptr<const File>;
 
-// Returns the path of the file to which an <image> element links, or an empty string if the element has no link. `file` is the
-// file that contains the <image> element.
+// Returns the path of the file to which an <image> element in `file` links; empty: the element has no link.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
 // Returns the value of a property such as "fill". Looks in the element's `style` attribute first, then for an attribute `name`.

@@ -35,8 +35,8 @@ TextParts textParts(pugi::xml_node node) {
 
 namespace {
 
-// Converts an SVG path into a cairo path, so that cairo can measure it. librsvg is not used for this, because its bounds are too
-// large for rotated elements.
+// Converts an SVG path into a cairo path, so that cairo can measure it. librsvg would return too large bounds for rotated
+// elements.
 class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
@@ -139,15 +139,16 @@ private:
         return !failed_;
     }
 
-    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre. To find the centre, the matrix `round`
-    // turns the ellipse into a circle. The circle's centre lies on the perpendicular through the middle of the chord.
+    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre.
     void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
         if (rx == 0 || ry == 0 || end == here_) return line(end);
+        // This matrix turns the ellipse into a circle.
         const Matrix round =
             Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
         const Point from = round.apply(here_), to = round.apply(end), chord = to - from;
         const double half = chord.length() / 2, size = std::max(1.0, half); // enlarge a circle that is too small for the chord
         const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
+        // The centre lies on the perpendicular through the middle of the chord.
         const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (height / (2 * half));
         const double first = std::atan2(from.y - centre.y, from.x - centre.x),
                      last = std::atan2(to.y - centre.y, to.x - centre.x);
@@ -289,8 +290,7 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // Reset the matrix, so that cairo measures the path in the units of the result. The path's points are already
-        // transformed, so the bounds are exact even if `place` rotates the shape.
+        // Reset the matrix, so that cairo measures the path in the units of the result.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {

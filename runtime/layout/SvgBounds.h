@@ -6,8 +6,7 @@ namespace rt::svg {
 
 std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: no name
 bool isFrame(pugi::xml_node node);
-// Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
-// drawing, or the element of a nested layout in the drawing.
+// Returns the elements that a frame shows, in drawing order. `layout` is the root element of a drawing or of a nested layout.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
 // The <rect> and <text> elements of a named text. `box` is null if the text has no box.
 struct TextParts {
@@ -16,8 +15,8 @@ struct TextParts {
 };
 TextParts textParts(pugi::xml_node node); // both parts are null if `node` is not a text
 
-// Returns the area that a frame covers, including strokes and blurred edges. `place` converts the layout's units to the units of
-// the result. The transform attribute of the `layout` element is ignored.
+// Returns the area that a frame covers, including strokes and blurred edges. `place` is used instead of the layout's transform
+// attribute.
 Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place = {});
 
 } // namespace rt::svg

@@ -264,8 +264,7 @@ private:
         }
     }
 
-    // Replaces a <use> element with a copy of the element to which it refers. Keeping the <use> element would not be enough,
-    // because it may refer to an element in another frame or in a named child, which this drawing does not contain.
+    // Replaces a <use> element with a copy of the element to which it refers, because this drawing may not contain that element.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());

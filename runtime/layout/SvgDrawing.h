@@ -10,8 +10,8 @@
 
 namespace rt::svg {
 
-// One frame of a layout, ready to be drawn. The drawing includes the content of all linked files, because renderers do not follow
-// links in a linked file.
+// One frame of a layout, ready to be drawn. Includes the content of all linked files, because renderers do not follow links in a
+// linked file.
 class Drawing {
 public:
     // If `ready` is true, the drawing uses the pictures that the asset compiler has rendered. If `ready` is false, it consists
@@ -21,8 +21,8 @@ public:
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
     std::string svg() const; // only for drawings that were made with `ready` = false
 
-    // A function that is called for each part that is slow to render. `name` is the file name under which the part's picture
-    // should be saved. `draw` renders the picture.
+    // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
+    // `name`.
     using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
     void offerSlowParts(const Keep& keep) const;
 
@@ -39,12 +39,9 @@ private:
     bool ready_;
 };
 
-// Sets the folder with the pictures that the asset compiler has rendered. The asset compiler renders all parts with soft shadows,
-// because rendering these parts takes longer than rendering the rest of a dialog. The name of each picture is a hash of the SVG
-// source from which the picture was rendered.
+// Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.
 void setReadyFolder(std::string folder);
-// Returns the name under which the rendered picture of `file` is saved. The asset compiler does not render files without filters,
-// or files that contain links, frames or named elements. For such a file, returns an empty string.
+// Returns the name of the rendered picture of `file`; empty: the asset compiler does not render this file.
 std::string readyName(const File& file);
 Bitmap readyPicture(const File& file);
 
