@@ -95,8 +95,7 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Converts this object's coordinates to those of the nearest common ancestor, and then to those of `space`. So the result is
-// correct even if the objects are not on the stage, or if an object above the common ancestor has scale 0.
+// Converts coordinates through the nearest common ancestor, because an object above this ancestor may have scale 0.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {

@@ -21,19 +21,14 @@ using DisplayPtr = std::shared_ptr<DisplayObject>;
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
-// A node of the display tree. A parent owns its children; a child has a raw pointer to its parent. `dispose()` removes the object
-// from its parent, disposes of its children and immediately stops every listener, tween and timer that the object owns. The
-// object is destroyed at the end of the game step, or later if somebody still holds a pointer. Calling `dispose()` twice is
-// harmless. An object that was removed from its parent without `dispose()` can be added again.
+// A node of the display tree. A parent owns its children. An object that was removed without dispose() can be added again.
 class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
-    // ADDED and REMOVED are sent to an object that gets or loses its parent. ADDED_TO_STAGE and REMOVED_FROM_STAGE are sent to
-    // every object that comes onto the stage or leaves it, parents first. All four events are sent after the change: `parent()`
-    // already returns the new parent, or null. Handlers may add, move and dispose of any object.
-    static constexpr const char* ADDED = "added";
-    static constexpr const char* REMOVED = "removed";
-    static constexpr const char* ADDED_TO_STAGE = "addedToStage";
-    static constexpr const char* REMOVED_FROM_STAGE = "removedFromStage";
+    // The next four events are sent after the change: parent() already returns the new parent, or null.
+    static constexpr const char* ADDED = "added";                         // the object has a new parent
+    static constexpr const char* REMOVED = "removed";                     // the object has lost its parent
+    static constexpr const char* ADDED_TO_STAGE = "addedToStage";         // also sent to all descendants, parents first
+    static constexpr const char* REMOVED_FROM_STAGE = "removedFromStage"; // also sent to all descendants, parents first
     static constexpr const char* FRAME = "frame"; // sent in every game step (1/60 s) while the object is on the stage
     static constexpr const char* TOUCH = "touch"; // sent as a TouchEvent, see display/Touch.h
 
@@ -105,6 +100,8 @@ public:
     bool onStage() const;
     bool isInside(const DisplayObject& ancestor) const; // also true if `ancestor` is this object
     void removeFromParent(bool dispose = false);
+    // Removes the object and its children for good, and stops their listeners, tweens and timers. The objects still exist until
+    // the end of the game step.
     virtual void dispose();
     bool disposed() const { return !alive(); }
 

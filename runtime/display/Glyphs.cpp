@@ -12,8 +12,7 @@ namespace {
 
 constexpr std::size_t mostBytes = std::size_t(8) << 20;
 
-// A stroke that makes letters bolder can close the gap between the parts of a letter, so that "!" looks like "I". This function
-// keeps the gap open. For example, it moves the dots of an "Ä" up and shortens the stem of a "!".
+// Keeps the gap between the parts of a letter open when a stroke makes the letter bolder. Otherwise, "!" could look like "I".
 void keepApart(cairo_t* cr, double weight) {
     struct Part {
         double top = HUGE_VAL, bottom = -HUGE_VAL;
@@ -45,8 +44,7 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// Fills contours that are narrower than the stroke, such as the holes of an "8". A wide stroke should close such a hole, but
-// cairo leaves its middle open.
+// Fills contours that are narrower than the stroke, such as the holes of an "8". Otherwise, cairo would leave their middle open.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

@@ -18,14 +18,14 @@ public:
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
-    // The gap that should remain between the dot and the stem of a letter such as "i", as a multiple of the parameter `weight` of
-    // find(). To keep the gap open, find() moves or shortens parts of the letter, but never by more than the gap.
+    // The gap that should remain between the dot and the stem of an "i", as a multiple of the parameter `weight` of find().
     static constexpr double apart = 1.5;
 
-    // Returns a letter from the cache, or rasterises it. The letter's size in pixels is the font's size multiplied by `scale`.
-    // `stroke` is the width in pixels of the line that is drawn along the letter's edge; half of the line lies outside the
-    // letter. `weight` pixels of this width make the letter bolder; the rest is an outline. `phase` is the letter's position
-    // within a pixel, from 0 to `phases` - 1.
+    // Returns a letter from the cache, or rasterises it.
+    // - scale: factor for the font's size
+    // - stroke: width of the line along the letter's edge, in pixels
+    // - weight: the part of `stroke` that makes the letter bolder; the rest is an outline
+    // - phase: the letter's position within a pixel, from 0 to `phases` - 1
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 
 private:

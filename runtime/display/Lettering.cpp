@@ -22,8 +22,7 @@ namespace rt {
 namespace {
 
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
-// A text fits into its box even if its lines are taller than the box by up to this fraction of the font size, because the top and
-// bottom of a line are empty.
+// A text may exceed the height of its box by this fraction of the font size, because the top and bottom of a line are empty.
 constexpr double slack = 0.2;
 constexpr double smallestSize = 5;                     // the smallest font size that TextFit::Shrink uses
 constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
@@ -153,10 +152,10 @@ struct Lettering::Lines {
         return text[end];
     }
 
-    // Returns true if the last line is less than half as long as the longest line, unless a new sentence begins with the last
-    // line. Compares the lengths of the strings instead of the widths on the screen, so that a countdown at the end of a text
-    // does not change the line breaks.
+    // Returns true if the last line is much shorter than the longest line and does not begin a new sentence.
     bool endsShort() const {
+        // Compare the lengths of the strings, not the widths, so that a countdown at the end of a text does not change the line
+        // breaks.
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
             last = pango_layout_get_line_readonly(layout.get(), i)->length;
@@ -171,8 +170,8 @@ struct Lettering::Lines {
         return false;
     }
 
-    // Makes the text narrower in small steps, until the last line is not much shorter than the other lines and no line ends with
-    // a hyphen. Stops before the text would need an additional line.
+    // Makes the text narrower until the last line is long enough and no line ends with a hyphen. Stops before the text would need
+    // an additional line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
@@ -231,8 +230,7 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // Turn off kerning, because the font's kerning is made for letters without a stroke. With the stroke, the digits of "21"
-        // would touch, and the space in "L F" would almost disappear.
+        // Turn off kerning, because it is made for letters without a stroke. With the stroke, the digits of "21" would touch.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);

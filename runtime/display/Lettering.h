@@ -7,8 +7,8 @@
 
 namespace rt {
 
-// The height of a line above and below its baseline, and in total, as fractions of the font size. All fonts use the same values,
-// so that a player's name in another script does not move the neighbouring lines.
+// The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
+// equally high.
 struct LineMetrics {
     static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
 };

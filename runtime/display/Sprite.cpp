@@ -100,10 +100,10 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    // If the matrix rotates the sprite, transform each child separately, because transforming the bounds of the whole sprite
-    // would give too large a rectangle. If a subclass defines other bounds in localBounds(), use those bounds.
+    // A subclass may define other bounds in localBounds().
     if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
+    // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
     return all;
 }
@@ -124,10 +124,9 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise the sprite would look
-    // blurred. While the sprite moves, nobody notices the blur. So the texture is then redrawn only if it would be enlarged by
-    // more than the factor `movingBlur`.
-    constexpr double movingBlur = 1.5;
+    // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would
+    // look blurred.
+    constexpr double movingBlur = 1.5; // while the sprite moves, its texture may be enlarged by this factor
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;
     const double scale = painter.pixelsPerUnit();

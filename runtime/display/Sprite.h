@@ -9,8 +9,8 @@ namespace rt {
 // A container of display objects, drawn from the first child (back) to the last (front).
 class Sprite : public DisplayObject {
 public:
-    // If the object is already a child of this sprite, only its place in the drawing order changes, and no event is sent. If it
-    // has another parent, it is first removed from that parent.
+    // Removes the child from its old parent. If it is already a child of this sprite, moves it to the front without sending
+    // events.
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         addAt(child, childCount());
@@ -29,8 +29,8 @@ public:
     void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // keeps the order of equal children
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
-    // Draws all children into one texture and then shows this texture instead of the children. The texture is redrawn if freeze()
-    // is called again or the sprite's scale on the screen has changed. freeze(false) shows the children again.
+    // Draws all children into one texture and then shows this texture instead of the children. Call freeze() again to redraw the
+    // texture.
     void freeze(bool on = true);
     bool frozen() const { return frozen_; }
 

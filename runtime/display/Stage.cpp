@@ -95,8 +95,8 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Began) {
         // End an earlier touch with this id if the system has not reported its end.
         if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global);
-        // When a finger touches the screen, the system also moves the mouse pointer to the finger, and may report that the
-        // pointer hovers over an object. Tell this object that the pointer has left it.
+        // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this
+        // object that the pointer has left it.
         if (id != Touch::mouse)
             tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
         DisplayObject& target = under(at);

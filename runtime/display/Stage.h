@@ -5,8 +5,7 @@
 
 namespace rt {
 
-// The root of the display tree. Its coordinates are pixels of the screen. `content` contains the game. `above` is a layer in
-// front of the game, for the launcher, alerts and the web view.
+// The root of the display tree. Its coordinates are pixels of the screen.
 class Stage : public Sprite {
 public:
     static constexpr const char* RESIZE = "resize"; // the stage's size has changed
@@ -14,19 +13,17 @@ public:
     Stage();
     int pixelWidth() const { return width_; }
     int pixelHeight() const { return height_; }
-    Sprite& content() { return *content_; }
-    Sprite& above() { return *above_; }
+    Sprite& content() { return *content_; } // contains the game
+    Sprite& above() { return *above_; }     // a layer in front of the game, for the launcher, alerts and the web view
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
-    // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object, at its
-    // position on the stage.
+    // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object.
     Bitmap snapshot(const DisplayObject* of = nullptr);
 
     // The game window and the tests report input with the following functions.
     void resize(int width, int height);
-    // If the target of a touch leaves the stage, the target gets an end event. The touch continues with the nearest ancestor that
-    // is still on the stage, and is marked as cancelled. So a list keeps scrolling when the row under the finger is removed, and
-    // the end of the touch does not count as a tap.
+    // If the touched object leaves the stage, the touch continues with its nearest ancestor on the stage. So a list keeps
+    // scrolling when the touched row is removed.
     void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
     void zoom(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch

@@ -15,16 +15,13 @@ namespace {
 
 constexpr double largestPicture = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// While a text's scale changes, its old texture is enlarged or reduced. The texture is redrawn only if it would be enlarged by
-// more than the factor `coarsest`, or reduced to less than `finest` of its size. If the text is growing, the new texture is drawn
-// larger than needed, by the factor `growthAhead`. As soon as the scale stays the same, the texture is redrawn at exactly this
-// scale.
+// While a text's scale changes, its texture is stretched by factors from `finest` to `coarsest`. Beyond these factors, the
+// texture is redrawn.
 constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 } // namespace
 
-// The data that a text keeps between frames. The laid out lines stay valid until the text, its format or its box changes. The
-// texture also becomes outdated when the effects or the scale change.
+// The laid out lines and the texture of a text, which are kept between frames.
 struct Text::Drawn {
     std::optional<Lettering> lettering;
     std::vector<TextEffect> effects;
@@ -46,8 +43,8 @@ struct Text::Drawn {
         return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
     }
 
-    // Returns where to draw the texture. A text that does not move is aligned with the pixels of the screen, because small
-    // letters would be blurred otherwise. A moving text is not aligned, so that it moves smoothly.
+    // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
+    // make a moving text jerky.
     Rect areaAt(const Matrix& place) {
         const bool rests = std::exchange(shownPlace, place) == place;
         return rests ? place.onWholePixels(area) : area;
@@ -63,8 +60,7 @@ struct Text::Drawn {
         const Rect inked = lettering->inked(effects, wanted);
         scale = std::min(wanted, largestPicture / std::max({inked.width, inked.height, 1.0}));
         const int neededWidth = int(std::ceil(inked.width * scale)) + 1, neededHeight = int(std::ceil(inked.height * scale)) + 1;
-        // The width of a changing number is different in almost every frame. So make the texture a little larger than needed, and
-        // reuse it as long as the text fits.
+        // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
@@ -150,8 +146,8 @@ Rect Text::localBounds() const {
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;
-    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, the text almost always fits into its box, so
-    // check only the box. This saves laying out the lines.
+    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, check only the box, which saves laying out the
+    // lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
@@ -163,6 +159,7 @@ void Text::paint(Painter& painter) const {
         const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * coarsest;
         drawn.effects = effects_;
         const TexturePtr before = drawn.texture;
+        // Draw a growing text larger than needed, so that the texture can be used for longer.
         drawn.draw(grows ? scale * growthAhead : scale);
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {

@@ -34,8 +34,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // The colours of a glow or shadow, from its outer edge to its strongest part. If this list is empty, `color` is used. Each
-    // entry consists of a position (0: outer edge, 1: strongest part) and of the colour and alpha at this position.
+    // Positions, colours and alphas of a glow or shadow. Position 0 is its outer edge, 1 its strongest part. Empty: `color` is
+    // used.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -43,9 +43,7 @@ struct TextEffect {
 
 class Lettering;
 
-// A text in a vector font, laid out in a box. All properties can be changed at any time, even in every frame. Letters that the
-// font lacks are taken from another font. The text is sharp at any scale, except while its scale is changing. If the text does
-// not fit into the box, its letters extend beyond the box and are not cut off.
+// A text in a vector font, laid out in a box. If the text does not fit into the box, its letters are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -81,13 +79,13 @@ private:
     std::shared_ptr<Drawn> drawn_; // a shared_ptr, because the action for Texture::onRestore needs a weak_ptr to this data
 };
 
-// Registers a font file (TTF, OTF) under a name. If another font already has this name, that font is replaced. `tracking` is the
-// additional space between letters. `embolden` is the width of a stroke that makes the letters bolder. Both are fractions of the
-// font size. At first, the names "FontLat", "FontCyr" and "_sans" stand for the game's default font.
+// Registers a font file (TTF, OTF) under a name.
+// - tracking: additional space between letters, as a fraction of the font size
+// - embolden: width of a stroke that makes the letters bolder, as a fraction of the font size
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
-// Bitmap fonts are registered by name. If another font is registered under the same name, texts switch to the new font. If a font
-// is unregistered, texts that already use this font keep it.
+// Bitmap fonts are registered by name. If another font gets the same name, texts switch to the new font. Unregistering a font
+// does not change existing texts.
 class BitmapFont;
 // `descriptorXml` is a font description in the AngelCode XML format. Logs a warning and returns null if the description is
 // invalid or the texture is missing.
@@ -97,7 +95,6 @@ void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
 // A text in a bitmap font. It can share a draw call with neighbouring pictures. With size -1, the text has the font's own size.
-// Letters that the font lacks are skipped.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);

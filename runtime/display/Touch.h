@@ -27,14 +27,12 @@ struct Touch {
 };
 
 // Sent whenever a touch begins, moves or ends, or the mouse pointer hovers over an object. The event bubbles from the target to
-// the root, so a listener on the root gets every touch. When the mouse pointer leaves an object, the object gets one event with
-// `left` = true. To listen, declare a function `void onTouch(TouchEvent& event)` in your class X and call:
-//   object->on(DisplayObject::TOUCH, this, &X::onTouch);
+// the root.
 class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
     Touch touch;
-    bool left = false;
+    bool left = false; // true: the mouse pointer has left the object
     bool began() const { return touch.phase == TouchPhase::Began; }
     bool moved() const { return touch.phase == TouchPhase::Moved; }
     bool ended() const { return touch.phase == TouchPhase::Ended; }

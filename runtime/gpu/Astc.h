@@ -15,8 +15,7 @@ struct Header {
 };
 
 std::optional<Header> readHeader(std::string_view file); // returns no value if the data is damaged
-// Decodes the pixels on several CPU cores. Not thread-safe. Returns 0xAARRGGBB values, or null if the data cannot be decoded. The
-// colours are premultiplied by alpha only if the file contains premultiplied colours.
+// Decodes the pixels on several CPU cores. Returns 0xAARRGGBB values, or null if the data cannot be decoded. Not thread-safe.
 std::unique_ptr<std::uint32_t[]> decode(const Header& file);
 
 } // namespace rt::astc

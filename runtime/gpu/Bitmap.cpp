@@ -139,8 +139,8 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// The range of a moving average: the pixel itself, `whole` pixels on each side, and the next pixel on each side with the smaller
-// weight `part`. So the radius can be a fraction, and an animated blur changes smoothly.
+// A moving average over `whole` pixels on each side. The next pixel has the smaller weight `part`, so that an animated blur
+// changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;
@@ -161,8 +161,7 @@ void meanAcross(float* line, int count, int step, const Window& window, std::vec
     }
 }
 
-// Averages each pixel with the pixels above and below it. Works on all columns at once, row by row, because it is faster to read
-// the pixels in the order in which they are stored.
+// Averages each pixel with the pixels above and below it. Works row by row, because the pixels are stored in rows.
 void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
     const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
     buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);

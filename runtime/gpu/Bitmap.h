@@ -29,8 +29,8 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // These functions read and write the pixels of a rectangle, row by row. In `straight` and in the result of read(), colours
-    // are not premultiplied by alpha. Pixels outside the bitmap are read as 0 and not written.
+    // These functions read and write the pixels of a rectangle, row by row. Their colours are not premultiplied by alpha, unlike
+    // those of pixels().
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
@@ -41,8 +41,7 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// Decodes a PNG or JPEG file. If the data is damaged or a side of the picture is longer than `largestSide` pixels, logs a warning
-// and returns no value.
+// Decodes a PNG or JPEG file. Returns no value if the data is damaged, or if a side is longer than `largestSide` pixels.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

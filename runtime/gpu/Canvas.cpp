@@ -11,9 +11,7 @@ namespace rt {
 namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
-// An opaque quad with at least this many pixels is drawn without blending, which is faster although it needs a separate draw
-// call. Any quad with at least four times as many pixels, opaque or not, can only join a draw call that already uses the quad's
-// texture. Otherwise it starts a new draw call, because the shader for a single texture is faster.
+// An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double bigQuad = 256 * 256;
 constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
 constexpr int spareStep = 64, spareFrames = 60;
@@ -83,9 +81,8 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind these pixels. Do this only in
-        // software rendering, where it takes 4 ms for the board of a level. With a graphics card, the game would have to wait
-        // until the card has finished drawing.
+        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card,
+        // reading the pixels would take too long.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -157,8 +154,7 @@ int Canvas::effectFor(const Effect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Paints an object that has a mask or a rotated clip rectangle, together with its children. If the object has only a mask and
-// consists of a single quad, the quad is masked while it is drawn. Otherwise everything is first drawn off-screen.
+// Paints an object that has a mask or a rotated clip rectangle, together with its children.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
     inside.place = state_.place;
@@ -182,6 +178,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     }
     state_.effect = effect == Effect{sameColors} ? -1 : effectFor(effect);
 
+    // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen.
     if (group.vertices.size() == 4 && !turnedClip && group.calls[0].effect < 0 && group.calls[0].clip == inside.clip &&
         group.calls[0].blend != Blend::Erase) {
         const Call& call = group.calls[0];
@@ -276,8 +273,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// Must be called before emit(). Stores the opaque part of the quad that emit() will add, unless an earlier quad of this pass has
-// a larger opaque part.
+// Must be called before emit(). Stores the opaque part of the next quad if it is the largest opaque part in this pass.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
@@ -309,9 +305,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // The colours are premultiplied by alpha. If a quad keeps its colours but gets the alpha 0, normal blending adds the colours
-    // to the target. On an opaque target, this looks the same as additive blending. Use normal blending, because the quad can
-    // then share a draw call with other quads.
+    // On an opaque target, normal blending with alpha 0 looks the same as additive blending. The quad can then share a draw call
+    // with other quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -328,19 +323,19 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
 }
 
-// Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one. A quad that lies
-// completely inside its clip rectangle can also join a draw call with a larger clip rectangle. So a scrolling list needs separate
-// draw calls only for the rows that are partly outside the list.
+// Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
     if (!pass_->calls.empty()) {
         Call& last = pass_->calls.back();
+        // A quad that is not clipped can also join a draw call with a larger clip rectangle.
         const bool fits = last.clip == clip || (within && last.clip.holds(clip));
         if (fits && last.blend == blend && last.effect == effect) {
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
             index = int(found - last.slots.begin());
             if (found != end) return last;
+            // A very large quad starts a new draw call, because the shader for a single texture is faster.
             if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
                 last.slots[std::size_t(last.slotCount++)] = slot;
                 return last;
@@ -413,9 +408,8 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// In software rendering, each draw call uses a single texture. With several textures, the software renderer would compile the
-// shader again for each new combination of formats and sampling modes. Compiling takes 0.1 s and would happen in most frames of a
-// busy screen, while additional draw calls are cheap.
+// In software rendering, each draw call uses a single texture. Otherwise, the software renderer would often have to compile the
+// shader again, which takes 0.1 s.
 void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };

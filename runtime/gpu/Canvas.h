@@ -10,9 +10,7 @@
 
 namespace rt {
 
-// Records everything that is painted, then draws it in as few draw calls as possible. Frozen sprites (see Sprite::freeze) and
-// most objects with a mask or a rotated clip rectangle are first rendered off-screen. Each of these objects gets a separate pass.
-// The passes run one after the other, so that each framebuffer is bound only once.
+// Records everything that is painted, then draws it in as few draw calls as possible.
 class Canvas final : public Painter {
 public:
     struct Box { // a rectangle whose edges lie on whole pixels
@@ -36,9 +34,8 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Calls `paint` and draws the result into the rectangle `part` of the target. All coordinates are pixels. If `clear` is true,
-    // the rectangle is first filled with `background`, or made transparent if `background` has no value. Returns false if nothing
-    // was drawn, because neither the quads nor their textures have changed since the last call.
+    // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
+    // returns false.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
     void forget() { last_ = {}; } // forces the next record() to draw everything
@@ -91,6 +88,8 @@ private:
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
     };
+    // The draw calls for one target. Frozen sprites and most objects with a mask have their own pass, which draws them
+    // off-screen.
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;

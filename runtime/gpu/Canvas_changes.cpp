@@ -6,8 +6,7 @@
 #include <span>
 #include <utility>
 
-// These functions compare the quads of this frame with the quads of the last frame, and find the parts of the target that must be
-// drawn again. Each part is a rectangle.
+// These functions find the parts of the target that must be drawn again, by comparing the quads of this frame and the last frame.
 namespace rt {
 
 namespace {
@@ -43,8 +42,7 @@ bool covers(const Corners& at, const Canvas::Box& part) {
            bottom >= float(part.bottom);
 }
 
-// Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order. All other quads look
-// the same as before and are drawn in the same order.
+// Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
 template <class Trace>
 std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
@@ -69,9 +67,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     }
 
     // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
-    // ends[n] is the last quad of a sequence with n + 1 quads. If there are several such sequences, ends[n] belongs to the
-    // sequence whose last quad has the lowest `origin`.
-    std::vector<std::size_t> ends, previous(now.size(), none);
+    std::vector<std::size_t> ends, previous(now.size(), none); // ends[n]: the last quad of a sequence with n + 1 quads
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
         const auto place = std::ranges::lower_bound(ends, origin[i], {}, [&](std::size_t end) { return origin[end]; });
@@ -155,8 +151,8 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
     return traces;
 }
 
-// Returns the parts of the target that have changed since the last frame. If only a button moves, only the button's old and new
-// areas are drawn again.
+// Returns the parts of the target that have changed since the last frame, for example the old and the new area of a moving
+// button.
 std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
@@ -178,8 +174,8 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Must be called before an opaque quad that covers the area `hidden` is added. Draw calls with a single large quad, such as a
-// background, are changed so that they no longer draw in this area.
+// Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad that covers
+// this area is added.
 void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
         const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);

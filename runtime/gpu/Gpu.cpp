@@ -27,10 +27,9 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
     return swapped;
 }
 
-// Returns a picture of half the size. Each new pixel is the average of four old pixels. To save time, each integer addition adds
-// two colour channels at once.
+// Returns a picture of half the size. Each new pixel is the average of four old pixels.
 std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
-    constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
+    constexpr std::uint32_t even = 0xff00ff, round = 0x20002; // two colour channels are added at once, to save time
     const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
     std::vector<std::uint32_t> half(std::size_t(w) * std::size_t(h));
     for (int y = 0; y < h; ++y) {

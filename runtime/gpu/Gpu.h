@@ -20,8 +20,8 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// How a texture's pixels are read. Exact uses the nearest pixel. The other modes interpolate between pixels. Small reads from a
-// copy (mipmap level) of half the texture's size, Tiny from a copy of a quarter of its size.
+// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read from a copy of half or
+// a quarter of the size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
@@ -44,8 +44,8 @@ public:
     // was drawn.
     void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
-    // Copies a frame to the window and stretches the frame to the window's size. Returns false if the window is multisampled.
-    // OpenGL cannot copy to such a window, so the caller must draw the frame as a picture.
+    // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled, because
+    // OpenGL then cannot copy.
     bool copyToWindow(GLuint framebuffer, int width, int height);
     void showWindow();
 
@@ -60,8 +60,8 @@ public:
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer, which were created in the context with the number `context`. After hold(true), they
-    // are deleted only when hold(false) is called, because recorded draw calls may still use them.
+    // Deletes a texture and its framebuffer. After hold(true), waits for hold(false), because recorded draw calls may still use
+    // the texture.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.

@@ -10,7 +10,7 @@ namespace rt {
 class DisplayObject;
 
 // The interface through which display objects draw. Consecutive quads share a draw call if they have the same blend mode, clip
-// rectangle and filter and use at most 16 textures. Very large quads may get their own draw call.
+// rectangle and filter.
 class Painter {
 public:
     struct Counts {
@@ -24,9 +24,8 @@ public:
     virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
-    // Calls `paint` and draws its output into a texture with `scale` pixels per unit. Sets `area` to the rectangle that the
-    // texture covers, in the units that `paint` uses. Returns null if `paint` draws nothing. Reuses the texture `last` if it has
-    // the right size.
+    // Draws the output of `paint` into a texture, if possible into the texture `last`. Sets `area` to the rectangle that the
+    // texture covers. Returns null if `paint` draws nothing.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
     // Returns the number of pixels of the render target per unit of the current object. Texts and frozen sprites (see
     // Sprite::freeze) are rendered at this resolution.
@@ -35,9 +34,8 @@ public:
     virtual const Counts& counts() const = 0;
 };
 
-// These functions draw an object with its alpha, filter and clip rectangle into a texture or a bitmap. The matrix `place`
-// converts the object's units to the texture's logical units or to the bitmap's pixels. The object's own matrix is ignored. Pass
-// it as `place` to keep the object's position, scale and rotation.
+// These functions draw an object into a texture or a bitmap. `place` is used instead of the object's own position, scale and
+// rotation.
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height);
 // `area` is the part of the object to draw, in the object's own units. `scale` is the number of pixels per unit.

@@ -5,8 +5,7 @@
 
 namespace rt {
 
-// Returns how many pixels are needed for a side that is `units` long, at `scale` pixels per unit. The result is rounded up. The
-// subtraction prevents a rounding error in `units * scale` from adding a pixel.
+// Returns the number of pixels for a side that is `units` long. The subtraction prevents a rounding error from adding a pixel.
 inline int pixelsFor(double units, double scale) { return std::max(1, int(std::ceil(units * scale - 1e-6))); }
 
 } // namespace rt

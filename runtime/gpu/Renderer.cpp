@@ -52,8 +52,8 @@ public:
         return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
-    // Returns an unused canvas for drawing into textures. The screen has its own canvas, because a texture may have to be drawn
-    // while the screen is being drawn.
+    // Returns an unused canvas for drawing into textures. The canvas of the screen cannot be used, because the screen may be
+    // drawn at the same time.
     Canvas& sideCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
@@ -94,11 +94,10 @@ public:
     }
 
 private:
-    // Makes sure that everything is drawn again once a second. This is needed only if the driver may lose the contents of render
-    // targets: NVIDIA's driver loses them when the device sleeps, or when the virtual console or the display mode changes. Uses
-    // the wall clock, because it continues while the device sleeps.
+    // Draws everything again once a second, because NVIDIA's driver may lose the contents of render targets, for example while
+    // the device sleeps.
     void refresh() {
-        const double second = std::floor(wallClock());
+        const double second = std::floor(wallClock()); // the wall clock continues while the device sleeps
         if (std::exchange(refreshed_, second) == second) return;
         gpu_.restoreTextures(true);
         canvases_[0]->forget();

@@ -9,9 +9,8 @@ namespace rt {
 
 class Stage;
 
-// Owns the graphics context: OpenGL ES 3 in a window, or off-screen without a display. Frames are drawn into a separate
-// framebuffer, which is then copied to the window. In Mode::None there is no context: textures have a size but no pixels, and
-// nothing is drawn. Tests of the game's rules use this mode.
+// Draws the stage with OpenGL ES 3, in a window or off-screen. In Mode::None, nothing is drawn, and textures have a size but no
+// pixels.
 class Renderer {
 public:
     enum class Mode { Window, Offscreen, None };
@@ -29,8 +28,7 @@ public:
 
 Renderer& renderer(); // draws nothing (Mode::None) until startRenderer() has succeeded
 
-// `window` must have been created with SDL_WINDOW_OPENGL after prepareWindow(). It may be null in Mode::Offscreen. Returns false
-// and logs an error if there is no usable graphics context. Existing textures are restored, see Texture::onRestore.
+// Returns false and logs an error if there is no usable graphics context. `window` may be null in Mode::Offscreen.
 bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
 void prepareWindow(); // sets the OpenGL attributes for SDL; call it before creating the window
 void stopRenderer();

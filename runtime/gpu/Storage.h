@@ -30,7 +30,6 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     bool isDrawn() const { return framebuffer; }
     bool opaque(const Rect& pixels) const;
     // Reads the pixels from the GPU to find out which of them are opaque. Call this function after drawing into the texture.
-    // After write(), the call is not necessary.
     void readSolid();
 
     int width = 0, height = 0;
@@ -45,8 +44,7 @@ private:
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
     bool hasCopies = false;
-    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element of the vector. If the vector
-    // is empty, it is not known which pixels are opaque.
+    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: unknown.
     std::vector<std::uint64_t> solid;
 };
 

@@ -15,9 +15,8 @@ namespace rt {
 class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
-// A picture on the GPU, or a rectangular region of such a picture. All regions share the pixels of the whole picture. The pixels
-// stay in memory until the last region is released. Sizes are in logical units: the number of pixels divided by scale(). If
-// transparent margins were trimmed from a region, its width and height still include the margins.
+// A picture on the GPU, or a rectangular region of such a picture. Sizes are in logical units: the number of pixels divided by
+// scale().
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu
@@ -27,25 +26,24 @@ public:
     // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
     // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
-    // Returns the rectangle `area` of a texture as a separate region. If transparent margins were trimmed from the region,
-    // `frame` describes its original size: width and height include the margins, and x and y are the negative widths of the left
-    // and top margins. `area` and `frame` are in logical units. With `density` = 2, the region has twice as many pixels per unit
-    // as the whole texture, so the region's width and height are divided by 2.
+    // Returns a rectangle of a texture as a separate region.
+    // - area: the rectangle, in logical units
+    // - frame: the region's size before its transparent margins were trimmed; x and y are the negative widths of the left and top
+    //   margins
+    // - density: pixels per unit, relative to the whole texture
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
 
-    double width() const { return frame_.width; }
+    double width() const { return frame_.width; } // includes trimmed margins
     double height() const { return frame_.height; }
     double scale() const;
     const Rect& area() const { return area_; } // the region within the whole picture, in logical units
     const Rect& frame() const { return frame_; }
     const Rect& pixels() const { return pixels_; } // the region within the whole picture, in pixels
 
-    // Sets the action that writes this texture's pixels again after the graphics context was lost. Without an action, the texture
-    // becomes transparent. Some drivers lose the contents of render targets without notice. With such a driver, the action of
-    // each render target is called once a second. The action gets the texture as its argument. The action must not capture a
-    // TexturePtr to the same texture, because then the texture would never be freed.
+    // Sets the action that writes this texture's pixels again after they were lost. The action must not capture a TexturePtr to
+    // the same texture. Otherwise, the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
@@ -58,13 +56,11 @@ private:
     Rect area_, frame_, pixels_;
 };
 
-// A texture with named regions. The regions are read from an XML file that the asset compiler writes next to the texture. All
-// numbers are in pixels:
+// A texture with named regions. The asset compiler writes the regions into an XML file. All numbers are in pixels:
 //   <atlas>
 //     <region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64" frameHeight="48"/>
 //   </atlas>
-// frameX and frameY are the negative widths of the margins that were trimmed at the left and top. Regions without the frame
-// attributes are not trimmed. A region with `density="2"` has twice as many pixels per unit as the other regions.
+// The frame attributes and the optional attribute `density` have the same meaning as in Texture::region().
 class Atlas {
 public:
     Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});
