@@ -43,7 +43,7 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame; // a step may run this much early, so that a 60 Hz display gets one step per frame
-// Limit for the seconds by which game time advances after the device has slept. Otherwise, repeating timers would have too many
+// After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
 // missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
 // A new process of the game waits up to this many seconds for an earlier process to end and release the player's folder.
@@ -197,7 +197,7 @@ void App::step(bool drawn, Ticks time) {
     if (left_) return;
     if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0)); // must come before window_->pump()
     steps::begin(time);
-    // If the game was in the background until this step, `time` includes the time spent there. Its clocks must not advance by
+    // If the game was in the background until this step, `time` includes the time spent there. The clocks must not advance by
     // this time.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
@@ -232,8 +232,8 @@ int App::run() {
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves in stepInBackground(). Do not count this time. Otherwise, the game would take a slow disk for
-            // another pause and save again.
+            // In stepInBackground(), the game may have saved, which takes long on a slow disk. Do not count this time as another
+            // pause.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }

@@ -29,7 +29,7 @@ bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (opened < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    // Do not use the folder's path: it may be longer than a socket's path, which is limited to 107 bytes.
+    // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
     const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     const int reason = errno;

@@ -44,7 +44,7 @@ bool openVideo() {
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
-    // Includes the desktop's panels, because KDE reports a wrong size for them after a change of the scale factor.
+    // Use the display's full size, because KDE reports wrong sizes for the desktop's panels after a change of the scale factor.
     if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
     return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
 }

@@ -95,7 +95,8 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Converts coordinates through the nearest common ancestor, because an object above this ancestor may have scale 0.
+// Converts coordinates through the nearest common ancestor. An object above this ancestor may have scale 0, so its matrix has no
+// inverse.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {

@@ -100,7 +100,7 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    // A subclass may define other bounds in localBounds().
+    // Use the bounds that a subclass has defined in localBounds().
     if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.

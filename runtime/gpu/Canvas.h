@@ -88,8 +88,8 @@ private:
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
     };
-    // The draw calls for one target. Frozen sprites and most objects with a mask have their own pass, which draws them
-    // off-screen.
+    // The draw calls for one target. Frozen sprites (see Sprite::freeze) and most objects with a mask have their own pass, which
+    // draws them off-screen.
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;

@@ -60,8 +60,8 @@ public:
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. After hold(true), waits for hold(false), because recorded draw calls may still use
-    // the texture.
+    // Deletes a texture and its framebuffer. After hold(true), they are only deleted by hold(false), because recorded draw calls
+    // may still use them.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.

@@ -52,8 +52,7 @@ public:
         return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
-    // Returns an unused canvas for drawing into textures. The canvas of the screen cannot be used, because the screen may be
-    // drawn at the same time.
+    // Returns an unused canvas for drawing into a texture, which may happen while the screen is being drawn.
     Canvas& sideCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });

@@ -72,8 +72,8 @@ void forgetLayouts();                     // clears the cache, so that loadLayou
 // Registers an action that forgetLayouts() will call. Use it to clear a cache of data that was made from layouts.
 void onLayoutsForgotten(std::function<void()> action);
 
-// For the asset compiler: renders all parts with soft shadows in advance, because this is slow. Keeps existing pictures if `anew`
-// is false. Returns the number of rendered pictures.
+// For the asset compiler: renders all parts with soft shadows, because the game would need too long for them. Keeps existing
+// pictures if `anew` is false. Returns the number of rendered pictures.
 int drawLinkedPictures(bool anew = false);
 
 } // namespace rt
