@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// A simulated player who opens levels on the map, plays them and answers all windows. Uses only touches and the back key. Spends
-// no gold. The functions throw an exception if they cannot reach their goal.
+// A simulated player who opens levels on the map, plays them and answers all windows, without spending gold. The functions throw
+// an exception if they cannot reach their goal.
 class Traveller {
 public:
     explicit Traveller(drive::Driver& driver) : driver_(driver) {}

@@ -110,8 +110,8 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // Do not count the constant's declaration and its entry in the table of sounds. There is no entry if the constant is only
-        // the beginning of several sound ids.
+        // The constant's declaration and its entry in the table of sounds are no uses. Beginnings of several sound ids have no
+        // entry.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

@@ -47,8 +47,8 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     rt::renderer().read();
 }
 
-// Measures how long the main thread needs for one frame of a level that nobody plays. Drawing the pixels is not included, because
-// the graphics driver uses its own threads.
+// Measures the main thread's work for one frame of a level that nobody plays. The graphics driver draws the pixels in its own
+// threads.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);

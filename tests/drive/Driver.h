@@ -20,8 +20,8 @@ public:
 
 std::string className(const rt::DisplayObject& object); // returns the name of the object's class, without its namespace
 
-// Runs the game on a simulated device, and plays it like a person. Game time advances only during calls of these functions. Only
-// one Driver may exist at a time.
+// Runs the game on a simulated device, and plays it like a person. Only these functions advance the game's time. Only one Driver
+// may exist at a time.
 class Driver {
 public:
     Driver();
@@ -63,8 +63,8 @@ public:
     rt::DisplayObject* find(const std::string& path) const;
     std::string tree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
     std::string texts() const;                            // lists all visible texts with their positions
-    // Returns the shortest path for press(), or a position such as "540 960" if there is no such path. Returns an empty text if
-    // the player cannot touch the object.
+    // Returns the shortest path for press(), or a position such as "540 960" if there is no such path. Empty: the player cannot
+    // touch the object.
     std::string pathTo(const rt::DisplayObject& object) const;
     void shot(const std::string& file) const; // saves a screenshot as a PNG file
 

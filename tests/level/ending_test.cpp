@@ -166,8 +166,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // The match breaks glass. No pieces fall after the match, because new pieces can only enter in the last column. The level
-    // must still wait until the glass has broken.
+    // No pieces fall after this match, because new pieces can only enter in the last column. The level must still wait until the
+    // glass has broken.
     FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
                      rt::Value::record({{"moveLimit", 1},
                                         {"groundMap", mapOf(with(open, 1, 0, "31"))},

@@ -19,8 +19,8 @@ using namespace hollyfen;
 
 namespace {
 
-// The tests make their moves in the last column. The tomatoes (4) always allow another move, so the game never shuffles the
-// pieces. There are no peppers (1), so that tests can add and count them.
+// The tomatoes (4) always allow another move, so the game never shuffles the pieces. There are no peppers (1), so that tests can
+// add and count them.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"

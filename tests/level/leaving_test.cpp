@@ -18,8 +18,7 @@ std::string playToTheEnd(FieldBench& bench) {
 
 } // namespace
 
-// Leaves a level at a random moment, for example while bombs explode, glass breaks, pieces fly or the bonus round is running.
-// Then plays another level, which must always end in the same way.
+// Leaves a level at a random moment, for example while bombs explode. The next level must always end in the same way.
 TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},

@@ -175,7 +175,7 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
 }
 
 // If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
-// game must use exactly this order.
+// pieces must get this order.
 TEST_F(Turn, ShuffleAfterBuyingMovesUsesPrecomputedOrder) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);

@@ -7,8 +7,8 @@
 
 namespace monkey {
 
-// Plays the game with one seed, in several runs on the same simulated device. Each run is a process. Files in `folder` pass data
-// to the next run.
+// Plays the game with one seed, in several runs on the same simulated device. Each run is a process that gets its data from
+// `folder`.
 class Career {
 public:
     Career(int seed, double seconds, bool shots);

@@ -41,8 +41,8 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
 // mayFall().
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // Until the game server has sent the account, the save contains the gold, lives and free boosters of a new player. Do not
-    // count them, because they disappear later.
+    // Until the game server has sent the account, the save contains the gold, lives and boosters of a new player. Do not count
+    // them, because they disappear.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},

@@ -19,8 +19,8 @@ public:
 
     // `memory` contains everything that the next run needs to know. play() changes it.
     Monkey(Task task, rt::Value memory);
-    // Returns when the game has ended or when the caller must kill the process. If the monkey has found a bug, the member `find`
-    // of `memory` describes it.
+    // Returns when the game has ended or must be killed. If the monkey has found a bug, the member `find` of `memory` describes
+    // it.
     void play();
 
 private:

@@ -4,8 +4,8 @@
 
 namespace monkey {
 
-// Looks for bugs after each action of the monkey: errors in the log, a screen that ignores touches, and lost possessions (see
-// Ledger). Throws a Find for each bug.
+// Looks for bugs after each action of the monkey: errors in the log, ignored touches, and lost possessions (see Ledger). Throws a
+// Find for each bug.
 class Watch {
 public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Checks that all texts and buttons in `object` are on the screen and readable. If `clipped` is true, `object` is part of a
-// clipped list and may be outside the screen.
+// Checks that all texts and buttons in `object` are on the screen and readable. Objects in a clipped list may be outside the
+// screen.
 inline void expectReadable(const rt::DisplayObject& object, bool clipped = false) {
     if (!object.visible() || object.name() == "top_holder") return;
     const auto* const text = dynamic_cast<const rt::Text*>(&object);

@@ -27,8 +27,8 @@ struct QuestStorage : QuestTest {
     static void answer(const rt::Value& questData) { Connection::parseResponse(rt::Value::record({{"quest_data", questData}})); }
 };
 
-// Returns a quest file of an earlier version of the game. Quests 3 and 4 are passed. Quest 5 is active: the player has used the
-// locust booster 2 of 5 times.
+// Returns a quest file from an earlier version of the game. Quests 3 and 4 are passed. In quest 5, two of five locust boosters
+// are used.
 std::string oldFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };

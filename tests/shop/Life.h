@@ -9,8 +9,8 @@
 
 namespace hollyfen {
 
-// One run of the game in its own process, which is killed at the end. The next run gets the same storage and the same state of
-// the simulated servers.
+// One run of the game in its own process, which is killed at the end. The next run gets the device's storage and the servers'
+// state.
 struct Life : ShopTest {
     const std::string folder;
 

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Encodes and decodes requests and responses. For hashes, Base64 and URL encoding, the simulated servers do not use the game's
-// code, so that tests notice bugs in this code.
+// Encodes and decodes requests and responses. Uses other libraries than the game for hashes, Base64 and URL encoding, so that
+// tests notice bugs in the game's code.
 namespace world {
 
 using rt::Value;
