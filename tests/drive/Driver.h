@@ -20,8 +20,8 @@ public:
 
 std::string className(const rt::DisplayObject& object); // returns the name of the object's class, without its namespace
 
-// Runs the game on a simulated device, and plays it like a person. Only these functions advance the game's time. Only one Driver
-// may exist at a time.
+// Runs the game on a simulated device, and plays it like a person. Game time only advances in functions such as run(). Only one
+// Driver may exist at a time.
 class Driver {
 public:
     Driver();
