@@ -91,8 +91,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // At startup, do not dispatch SCREEN_LEFT, because the menu is the first screen. If a level is restarted, dispatch the event,
-    // because the player has left the old level.
+    // When the player restarts a level, `key` stays the same, but the player has left the old level.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
@@ -239,8 +238,7 @@ void Display::onUpdateMap() {
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
-    // A newly loaded save can contain a won level whose results were never shown. In this case, announce now what the player has
-    // unlocked by winning this level.
+    // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
@@ -271,8 +269,7 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map must stay frozen until the results dialog is shown. Call freezeAll() again, because the map's panel
-    // may be new and not frozen yet.
+    // After a win, the map stays frozen until the results dialog appears. Freeze it again, because its panel may be new.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

@@ -24,9 +24,7 @@ struct ScreenParam {
     std::function<void()> callback;
 };
 
-// Manages the current screen (menu, map, level or mini-game) and switches to another screen while the loading screen is visible.
-// Each screen is created when the player enters it, and destroyed when the player leaves it. The map is an exception: when the
-// player leaves the map, only its large pictures are freed.
+// Shows one screen at a time: menu, map, level or mini-game. Only the map stays in memory when the player leaves it.
 class Display : public rt::Owner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;

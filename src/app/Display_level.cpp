@@ -25,13 +25,11 @@
 
 #include <string>
 
-// This file contains the functions of Display that open and close levels. To open a level, Display removes the map and creates
-// the field and the level's panel outside the visible area. Then the field and the panel slide in.
+// This file contains the functions of Display that open and close levels.
 namespace hollyfen {
 namespace {
 
-// Delays in units of 1/30 s, counted from the moment when the level has been created. After the first delay, the loading screen
-// slides out. After the second delay, the level slides in.
+// Delays after a level has been created, in units of 1/30 s: until the loading screen slides out, and until the level slides in.
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 

@@ -9,8 +9,7 @@ namespace hollyfen {
 class Main;
 class PreloaderMobInt;
 
-// Shows the startup screen (class PreloaderMobInt) while the game is loading. The percentage on the startup screen rises
-// gradually to `maxPercents`. When loading is finished, the startup screen fades out and the game becomes visible.
+// Shows the startup screen while the game is loading, and then fades to the game.
 class HollyfenLauncher : public rt::Sprite {
 protected:
     void created() override;
@@ -24,7 +23,7 @@ protected:
     std::shared_ptr<PreloaderMobInt> preloader_;
     std::shared_ptr<Main> game_;
     double percents_ = 0;
-    int maxPercents = 0;
+    int maxPercents = 0; // the progress bar moves towards this percentage
 
 private:
     void init();

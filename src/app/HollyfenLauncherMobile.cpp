@@ -85,8 +85,7 @@ std::string embedded(const std::string& file) {
     return *std::move(text);
 }
 
-// Shows an alert that the game cannot start, and then ends the game. Must be called before the game tries to save anything.
-// Otherwise, the player would get a different alert, which says that they can play without saving.
+// Tells the player that the game cannot start, and then ends the game.
 void giveUp(const std::string& folder) {
     // Write this message to stderr, because the game may not be able to write to its log file either.
     std::cerr << "The game cannot start, because it cannot write to its folder " << folder << '\n';
@@ -132,6 +131,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
+    // Check the folders before the game saves anything. Otherwise, a different alert would say that the player can still play.
     if (const std::string folder = AssetUpdate::closedFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();
@@ -147,8 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground, so that the next run can detect a crash. The launcher does this only during the
-// asset update, which may take minutes. After that, the class Main does it.
+// Stores whether the game is in the foreground, so that the next run can detect a crash. After the asset update, the class Main
+// does this.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
@@ -193,7 +193,7 @@ void HollyfenLauncherMobile::preloadAssets() {
 }
 
 // Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
-// files again. If the same file is still broken after the update, the delay before the next update doubles.
+// files again.
 void HollyfenLauncherMobile::repair(const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
@@ -232,8 +232,7 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    // Main ignores the event DEACTIVATE until the game is loaded. If the game is in the background now, dispatch the event again,
-    // so that Main stops the music, for example.
+    // If the game went to the background while it was loading, Main has not paused it yet. Repeat the event.
     if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 

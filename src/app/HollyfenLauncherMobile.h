@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// Loads the data files that are shipped with the game, updates the assets, loads the first atlases and creates the object of
-// class Main. The startup screen stays visible until Main reports that the menu is ready.
+// Loads the shipped data files, updates the assets, loads the first atlases and then creates the object of class Main.
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }

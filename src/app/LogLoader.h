@@ -13,8 +13,7 @@ class LogLoader : public rt::Owner {
 public:
     static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // number of retries after a failed upload
 
-    // Uploads the logs of the current run and the previous run of the game, and then opens an e-mail to the support team. Does
-    // nothing while another report is being sent.
+    // Uploads the logs of the current and the previous run, and then opens an e-mail to the support team.
     static void sendReport(std::function<void()> callback = {});
     // Uploads `data`, which is the result of Log::getLoggerData(). `callback` is called only if the upload succeeds.
     void doWork(const rt::Value& data, std::function<void()> callback);

@@ -181,8 +181,7 @@ void Main::update_user(rt::Event& event) {
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    // The player gets back the life that a won level has cost. If the server has not confirmed the win yet, its response does not
-    // include this life, so creditLives() adds it.
+    // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
     if (user.has("life")) Map::creditLives();
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();

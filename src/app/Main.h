@@ -48,8 +48,7 @@ private:
     std::shared_ptr<Panel> panel_;
 };
 
-// The root of the application. At startup, Main starts one service after the other until the menu is ready. After that, Main
-// handles events such as pressed keys and the change to the background. The static members of Main are the game's global state.
+// The root of the application. Starts the game's services, and later handles keys and the change to the background.
 class Main : public rt::Sprite {
 public:
     // Dispatched after the size of the screen has changed. The class Dim already contains the new size.
@@ -58,6 +57,7 @@ public:
     static constexpr const char* PRELODER = "preloder";         // one loading step is done
     static constexpr const char* PRELODER_END = "preloder_end"; // the menu is ready
 
+    // The following static members are the game's global state.
     static inline Main* instance = nullptr;
     static inline User player; // the current player; replaced when the account changes
     static inline Map* map = nullptr;

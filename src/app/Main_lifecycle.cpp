@@ -149,8 +149,7 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
-// Ends the game. rt::App::close() first dispatches the event DEACTIVATE, as if the game went to the background. So onDeactivate()
-// saves the progress and clears the flag ACTIVATED, and the next run does not report a crash.
+// Ends the game. rt::App::close() dispatches DEACTIVATE, so onDeactivate() saves the progress first.
 void Main::close() {
     rt::guarded("exit", planNotifications);
     rt::app().close();
@@ -158,9 +157,9 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
-    // `root` is the number of pixels per interface unit. In portrait orientation, the screen is SOC_W interface units wide. In
-    // landscape orientation, the screen shows the whole width of the map.
     const bool portrait = Dim::isPortrait();
+    // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width of the
+    // map.
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;

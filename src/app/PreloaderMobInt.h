@@ -5,9 +5,7 @@
 
 namespace hollyfen {
 
-// The startup screen, which is visible while the game is loading: a background picture with the title, a status text, the
-// percentage and a progress bar. If the screen has a different shape than the picture, the upper part or the sides of the picture
-// are cut off.
+// The startup screen: a picture with the game's title, a status text, the percentage and a progress bar.
 class PreloaderMobInt : public Container, public LoadingPicture {
 public:
     void layOut(); // adapts the startup screen to the current screen size
@@ -16,8 +14,8 @@ public:
     void setPercents(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
-    // Removes the text field "Loading..." from the startup screen and returns the text field, so that LevelLoadingPanel can use
-    // it again. Returns null if there is no such text field.
+    // Moves the text field "Loading..." out of the startup screen, so that LevelLoadingPanel can use it. Returns null if there is
+    // none.
     std::shared_ptr<rt::Text> takeBigText();
 
 protected:

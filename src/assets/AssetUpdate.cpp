@@ -22,8 +22,8 @@
 namespace hollyfen {
 namespace {
 
-// Milliseconds between two checks of the internet connection. After the same time, a check without a response counts as failed,
-// and a download that receives no data counts as stuck.
+// Milliseconds between two checks of the internet connection. Also the timeout for a check, and for a download that receives no
+// data.
 constexpr double patience = 5000;
 constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
@@ -36,11 +36,11 @@ const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// These two functions return a complete URL. An address from the settings can be the path of a file that is shipped with the
-// game. An address from a downloaded configuration always belongs to a web server.
+// Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
+// Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
 std::string ofConfiguration(const std::string& address) {
     return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
 }
@@ -106,9 +106,8 @@ std::string AssetUpdate::closedFolder() {
     return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
 }
 
-// If an old version of the game has installed the pictures, the settings do not contain the size of these pictures. Then the name
-// of the pictures' folder shows the size.
 bool AssetUpdate::hasWantedSize() {
+    // Old versions of the game have not stored the size of the installed pictures. Use the name of the pictures' folder instead.
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
     const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
     return (noted.empty() ? onDisk : noted) == wantedSize();
@@ -216,8 +215,8 @@ void AssetUpdate::onProbe(bool reachable) {
 }
 
 void AssetUpdate::onWatchdog() {
-    // On a slow connection, a download can delay the response to the connection check. So a running download only counts as stuck
-    // if it has received no data for five seconds. While archives are being unpacked, no connection is needed.
+    // Do not rely on the connection check alone, because a running download can delay the check's response. Unpacking needs no
+    // connection.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
     if (!probed_ && stuck) { // there is no internet connection
         rt::http().cancel(request_);
@@ -276,12 +275,9 @@ void AssetUpdate::failed() {
     resumeLater();
 }
 
-// Tries again after a failure. The first retry comes immediately. The delay before each further retry doubles, so that a broken
-// host does not get too many requests.
-//
-// If complete assets are installed, the game starts after two consecutive failures. The player can play with the installed
-// assets, so a broken host or the login page of a hotel's Wi-Fi must not prevent the start.
+// Tries again after a failure. The first retry comes immediately, and the delay before each further retry doubles.
 void AssetUpdate::resumeLater() {
+    // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
     if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
     ++failures_;
@@ -429,8 +425,7 @@ void AssetUpdate::saveServerList() {
     });
 }
 
-// Called if a file could not be written, which usually means that the disk is full. If the player has a disk quota, the disk
-// seems to have free space, so the game notices the problem only now.
+// Called if a file could not be written, usually because the disk is full or the player's disk quota is used up.
 void AssetUpdate::askForSpace() {
     if (isComplete()) return finish();
     StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());

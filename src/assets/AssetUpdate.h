@@ -24,8 +24,7 @@ public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
-    // Checks whether the game has write permission in all folders for the assets. Returns the path of the first folder without
-    // write permission, or an empty text if there is none. If all assets are already installed, always returns an empty text.
+    // Returns the first asset folder without write permission. Empty: there is none, or all assets are already installed.
     static std::string closedFolder();
 
 private:
@@ -99,9 +98,8 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // During the first download, the value is Sync::WithNext: for more speed, the game does not wait until each file has reached
-    // the disk. The file list is written last. So if a power cut damages the files, there is no file list yet, and the next start
-    // downloads everything again.
+    // The first download uses the faster Sync::WithNext. After a power cut, the next start downloads everything again, because
+    // the file list is written last.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

@@ -7,10 +7,11 @@
 
 namespace hollyfen {
 
-// Accepts only names that end in ".zip", because no file of the game itself has this ending. Folder names must not contain a dot.
-// This excludes "..", and also names such as "version.xml": if a folder had this name, the game could not write its own file.
 bool AssetVersions::isAllowed(std::string_view name) {
+    // Accept only ".zip", because no file of the game itself has this ending.
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
+    // A folder's name must not contain a dot. It could be "..", or the name of a file that the game must write, such as
+    // "version.xml".
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
     return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });
 }

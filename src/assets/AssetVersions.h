@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// The file "version.xml": a list of all asset archives with their versions. The list itself also has a version, which `pack()`
-// returns. The game only checks whether two versions are equal, not which of them is newer.
+// The file "version.xml": a list of all asset archives with their versions. Versions are only checked for equality.
 class AssetVersions {
 public:
     static constexpr const char* FILE_NAME = "version.xml";
@@ -19,12 +18,12 @@ public:
     AssetVersions() = default;                                       // creates an empty list, as if no assets were installed
     static std::optional<AssetVersions> parse(std::string_view xml); // returns nullopt if the XML text is damaged
 
-    const std::string& pack() const { return pack_; }
+    const std::string& pack() const { return pack_; } // returns the version of the list itself
     const std::vector<File>& files() const { return files_; }
     std::vector<std::string> changedSince(const AssetVersions& local) const;
 
-    // Returns false if a file with this name could be written outside the player's folder, or could overwrite one of the game's
-    // own files. This check is needed because an attacker can change version.xml if it is loaded over unencrypted HTTP.
+    // Returns false if a file with this name could overwrite other files. An attacker can change version.xml if it is loaded over
+    // unencrypted HTTP.
     static bool isAllowed(std::string_view name);
 
 private:

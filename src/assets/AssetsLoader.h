@@ -16,17 +16,13 @@ public:
     virtual int progress() const = 0;
 };
 
-// Updates the game's pictures at every start. The update loads a list of archives from a host and downloads the archives that
-// have changed. Without an internet connection, the game starts only if all pictures for this version of the game are already
-// installed. Otherwise, the game waits for a connection.
-//
-// The update never reports an error. When it has finished, it dispatches ASSETS_LOADER_COMPLETE.
+// Updates the game's pictures, and then dispatches ASSETS_LOADER_COMPLETE. If pictures are missing, waits until they can be
+// downloaded.
 class AssetsLoader {
 public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
-    // Where to find the assets. If an address does not begin with a scheme such as "https:", it is the path of a file that is
-    // shipped with the game.
+    // Where to find the assets. An address without a scheme such as "https:" is the path of a file that is shipped with the game.
     struct Settings {
         std::string config, configBackup; // addresses of the configuration, which contains the address of the assets' host
         std::string base;                 // address of the assets' host if the configuration does not contain it

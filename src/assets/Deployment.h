@@ -7,16 +7,13 @@
 
 namespace hollyfen {
 
-// The addresses of the game's servers, and the keys and options for these servers. The default settings are in the shipped file
-// data/servers.json. Anyone who runs servers for the game can replace some of these settings with their own settings file, which
-// is chosen before the game starts.
+// The settings of the game's servers, such as addresses and keys. A settings file (see `choose`) can replace the defaults in
+// data/servers.json.
 class Deployment {
 public:
     static const rt::Value& settings();
-    // Returns true if a configuration from `address` is allowed to change the addresses of the servers. The address must use
-    // HTTPS or belong to this computer. If the configuration came over unencrypted HTTP, an attacker could replace the servers
-    // with their own and receive the players' saves. Returns false for a configuration file that is shipped with the game,
-    // because this file contains no new addresses.
+    // Returns true if a configuration from `address` may change the servers' addresses. Unencrypted HTTP is not allowed, because
+    // an attacker could redirect the players' saves.
     static bool believes(const std::string& address);
     // Returns the URL of a configuration that can contain new addresses of servers. Empty: there is no such configuration.
     static std::string remoteConfig();
@@ -28,9 +25,8 @@ public:
     static void use(const rt::Value& own);
     // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
     static void useFile(const std::string& path);
-    // Looks for the option "--servers FILE", uses the settings in this file and removes the option from `arguments`. Without this
-    // option, uses the file that is named in the environment variable HOLLYFEN_SERVERS, if any. Throws a std::runtime_error if
-    // the file cannot be used.
+    // Calls `useFile` for the file in the option "--servers FILE" or in the environment variable HOLLYFEN_SERVERS. Removes the
+    // option from `arguments`.
     static void choose(std::vector<std::string>& arguments);
 };
 

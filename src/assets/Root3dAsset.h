@@ -9,8 +9,7 @@
 
 namespace hollyfen {
 
-// Loads and unloads the texture atlases and bitmap fonts that the asset update has installed. An atlas is loaded when it is used
-// for the first time. When the player leaves a screen, the screen's atlases are unloaded.
+// Loads and unloads the installed texture atlases and bitmap fonts. An atlas is loaded when it is used for the first time.
 class Root3dAsset {
 public:
     static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
@@ -56,8 +55,8 @@ public:
     static inline std::map<std::string, rt::TexturePtr, std::less<>> textures;
     static inline int mapBlurIndex = 0; // number of the location whose blurred picture is loaded
 
-    // Returns the atlas, and loads it first if necessary. If a file of the atlas is missing or damaged, returns null. In this
-    // case, the next asset update downloads all assets again.
+    // Loads the atlas if necessary. If it is missing or damaged, returns null, and the next asset update downloads all assets
+    // again.
     static rt::AtlasPtr getAtlas(std::string_view name);
     // Like getAtlas(), but throws an exception if the atlas cannot be loaded.
     static rt::AtlasPtr openAtlas(std::string_view name);
@@ -81,8 +80,7 @@ public:
     static void loadGameBitmapFont();
     static void unloadGameBitmapFont();
 
-    // Shows a screenshot of the startup screen on top of the menu and fades the screenshot out. Then allows the screen to rotate,
-    // and enables touches on the menu.
+    // Covers the menu with a screenshot of the startup screen, which fades out. Then enables touches and screen rotation.
     static void fadeInFromScreen(const rt::Bitmap& picture);
 };
 

@@ -9,12 +9,11 @@
 
 namespace hollyfen {
 
-// Unpacks the downloaded archives into the player's folder. Only one file is unpacked per game step, so that the progress bar
-// keeps moving. If an archive is damaged or contains a path outside the folder FOLDER, nothing from this archive is unpacked.
+// Unpacks the downloaded archives, one file per game step, so that the progress bar keeps moving.
 class ZipManager : public rt::Owner {
 public:
     static constexpr const char* ZIP_COMPLETE = "zipComplete"; // all files have been unpacked
-    static constexpr const char* ZIP_ERROR = "zipError";       // the archive was rejected; no other event follows
+    static constexpr const char* ZIP_ERROR = "zipError";       // damaged archive or forbidden path; no other event follows
     static constexpr const char* DISK_FULL = "diskFull";       // a file could not be written; no other event follows
     static constexpr const char* FOLDER = "android/";          // all assets are in this folder
 
@@ -38,8 +37,7 @@ private:
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;
-    // Number of the current archive. If the number changes while a file is being written, the file belongs to an earlier archive.
-    // The result of writing this file is then ignored.
+    // Number of the current archive. When a file of an earlier archive has been written, the result is ignored.
     int archive_ = 0;
 };
 

@@ -24,8 +24,7 @@ constexpr std::array<int, 256> values = [] {
 std::string Base64::Encode(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
-        // A character above 0xffff has two UTF-16 units. This line appends the low byte of the first unit, and the next line
-        // appends the low byte of the second unit.
+        // A character above 0xffff has two UTF-16 units. Append the low byte of each unit.
         if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff);
         bytes += char(character & 0xff);
     }
@@ -37,7 +36,7 @@ std::string Base64::Encode(std::string_view text) {
         std::uint32_t group = 0;
         for (std::size_t k = 0; k < 3; ++k) group = group << 8 | (k < count ? static_cast<unsigned char>(bytes[i + k]) : 0u);
         for (std::size_t k = 0; k < 4; ++k) encoded += k <= count ? alphabet[group >> (18 - 6 * k) & 63] : '=';
-        if (count == 3 && (written += 4) == lineLength) {
+        if (count == 3 && (written += 4) == lineLength) { // no line feed after a "="
             encoded += '\n';
             written = 0;
         }

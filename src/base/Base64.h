@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Base64 in the game server's format: each line has 76 characters and ends with a line feed. The last line has no line feed if it
-// is shorter or ends with "=".
+// Base64 as the game server expects it, with a line feed after every 76 characters.
 class Base64 {
 public:
     // Encodes only the low byte of each character. Before you encode JSON, escape its non-ASCII characters.

@@ -6,11 +6,10 @@
 
 namespace hollyfen {
 
-// The size of the device's screen, or of the game window on a desktop computer. It is available in three units:
-// - Device pixels: `W` and `H`.
-// - Interface units, in which the map and the levels are laid out: `W_S` and `H_S`. In portrait orientation, the width is always
-//   760 interface units.
-// - Layout units, in which dialogs and panels are laid out: `guiRect`. One layout unit is as long as `guiScale` interface units.
+// The size of the screen, or of the game window on a desktop computer, in three units:
+// - `W` and `H`: device pixels
+// - `W_S` and `H_S`: interface units, for the map and the levels
+// - `guiRect`: layout units, for dialogs and panels
 class Dim {
 public:
     static inline double H2 = 650;     // height of the screen in device pixels, like `H`
@@ -18,7 +17,7 @@ public:
     static inline rt::Rect guiRect;    // size of the screen in layout units
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;
-    static constexpr int SOC_W = 760, SOC_H = 650;
+    static constexpr int SOC_W = 760, SOC_H = 650;     // a portrait screen is always SOC_W interface units wide
     static inline int H_S = SOC_H, W_S = SOC_W;        // size of the screen in interface units, rounded down
     static inline rt::Rect screen{0, 0, SOC_W, SOC_H}; // exact size in interface units; use it to cover the whole screen
     static inline int H = SOC_H, W = SOC_W;

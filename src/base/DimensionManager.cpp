@@ -27,8 +27,7 @@ constexpr double defaultDensity = 160;
 // Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct Watch : rt::Owner {
     bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // The device's new orientation if the last check has found that the device was turned, otherwise empty. The screen is rotated
-    // only if the next check finds the same orientation.
+    // The device's new orientation, found by the last check; empty: none. If the next check confirms it, the screen is rotated.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;
@@ -112,6 +111,7 @@ void checkOrientation() {
     if (watch->prevOrientation != device) watch->systemOrientOn = false;
 }
 
+// The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
 bool refuseTurn() {
     Log::add("[DimensionManager] orientationChanging ::", watch->systemOrientOn);
     return watch->systemOrientOn = true;
@@ -146,7 +146,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     if (!watch) throw std::logic_error("stage is not defined. call init() first");
     if (event) rt::stage().off(rt::Stage::RESIZE, watch.get());
     measure();
-    rt::stage().setVisible(false);
+    rt::stage().setVisible(false); // the screen shows the last frame until finishResize() is called
     TimeoutUtil::timeout(watch.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
     checkOrientation();
 }

@@ -5,11 +5,7 @@
 
 namespace hollyfen {
 
-// When the size of the screen changes, this class writes the new size to `Dim` and dispatches RESIZE a moment later. Until
-// RESIZE, the screen keeps showing the last frame.
-//
-// This class also rotates the screen when the player turns the device. The operating system must not do that, because it could
-// interrupt an animation. The game rotates the screen as soon as two checks in a row find the same new orientation of the device.
+// Updates `Dim` when the size of the screen changes, and rotates the screen when the player turns the device.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};

@@ -16,8 +16,8 @@ public:
     static std::string getFormatInt(std::int64_t number); // adds a leading zero to numbers below 10: "07"
 
     static constexpr std::int64_t STORAGE_RESERVE = 30 << 20; // bytes
-    // Returns true if the disk has space for `bytes` and STORAGE_RESERVE. Otherwise shows an alert that asks the player to free
-    // some space, and calls `onRefresh` when the player closes the alert.
+    // Returns true if the disk has space for `bytes` and STORAGE_RESERVE. Otherwise asks the player to free some space, and then
+    // calls `onRefresh`.
     static bool isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh);
 
     // Blocks all touches for the given time; 0: until activateGlobalTouch() is called. Does nothing if touches are already

@@ -8,9 +8,7 @@
 
 namespace hollyfen {
 
-// Gives access to one native module of the device, for example to the store's billing. `init<Report>()` must be called first.
-// From then on, `dispatcher()` dispatches the module's events as objects of the class `Report`. `call()` throws an exception if
-// the device does not support the module.
+// Gives access to one native module of the device, for example to the store's billing. Call `init` before `dispatcher` or `call`.
 class OrvoExtension {
 public:
     using Module = std::shared_ptr<rt::devices::Module>;
@@ -20,8 +18,10 @@ public:
     bool isInited() const { return events_ != nullptr; }
     bool isConnected() const { return !connection_.expired(); }
     rt::Dispatcher& dispatcher() const;
+    // Throws an exception if the device does not support the module.
     rt::Value call(const char* function, const rt::Value& arguments = rt::Value::list()) const;
 
+    // After this call, `dispatcher()` dispatches the module's events as objects of the class `Report`.
     template <class Report>
     void init() {
         events_ = std::make_unique<rt::Dispatcher>();

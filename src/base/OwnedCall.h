@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// A callback with an owner. If the owner no longer exists, a call of the callback does nothing. To pass a callback whose owner is
-// `this`, write {this, [this] {...}}. A lambda without captures needs no owner and can be passed alone.
+// A callback that does nothing after its owner has been destroyed. Example: {this, [this] {...}}. A lambda without captures needs
+// no owner.
 template <class... Args>
 class OwnedCall {
 public:

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Named key-value stores for settings and saved games. A store is opened on first use and stays open. Changes are written to disk
-// when somebody calls `flushData` or dispatches BodyEvent::SAVE_PROGRESS.
+// Named key-value stores for settings and saved games. Changes are written to disk by `flushData`, or by the event
+// BodyEvent::SAVE_PROGRESS.
 class SharedManager {
 public:
     static constexpr const char* LANG = "lang";

@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// The interface through which base/, assets/ and toolkit/ call the game. At startup, the game passes its own implementation
-// (GameShell) to `set`. The default implementation in this class has no screens, no player and no servers.
+// The interface through which base/, assets/ and toolkit/ call the game. It is implemented in app/GameShell.cpp.
 class Shell {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete";

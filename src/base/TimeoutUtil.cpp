@@ -18,8 +18,7 @@ struct Entry {
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// Number of the game step in which walk() last ran. Several TimeoutUtil objects can call walk() in the same step, but only the
-// first of these calls has an effect.
+// Game step in which walk() last ran. walk() runs only once per step, even if several TimeoutUtil objects call it.
 std::uint64_t walkedIn = 0;
 
 void walk() {

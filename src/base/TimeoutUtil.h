@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// Calls functions after a delay in frames. 30 frames always mean one second, whatever the real frame rate is. A call is dropped
-// if its owner no longer exists. While the game is in the background, the countdown is paused.
+// Calls functions after a delay in frames. 30 frames always mean one second, whatever the real frame rate is.
 class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;
     static inline double frameRate = 60; // game steps per second
     enum class OnClear { Drop, Keep };
 
+    // Drops the call if `owner` no longer exists. The countdown is paused while the game is in the background.
     static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
     // Drops all pending calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
     // that enables the buttons again.

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The New Year amulet refills all lives of the player every hour. This class contains the timer for this amulet. The timer runs
-// until `forget()` is called, even if the amulet has expired.
+// The timer of the New Year amulet, which refills all lives every hour. The timer runs until `forget()` is called, even if the
+// amulet has expired.
 class AmuletData {
 public:
     static constexpr int RECOVERY_ALL_LIVE = Timestamp::HOUR;

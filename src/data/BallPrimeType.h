@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// A "prime" code combines the type and the subtype of a piece in one number. For example, a plain tomato has the code 4, and a
-// tomato with the subtype "L bomb" has the code 24. The maps and targets of a level contain these codes.
+// A "prime" code combines the type and the subtype of a piece. For example, 4 is a tomato, and 24 is a tomato that is also an L
+// bomb.
 class BallPrimeType {
 public:
     constexpr BallPrimeType(int prime, int type, int subtype = 0) : prime(prime), type(type), subtype(subtype) {}

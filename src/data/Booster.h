@@ -10,8 +10,7 @@
 
 namespace hollyfen {
 
-// An item that the player can buy with gold: a booster, an amulet or a subscription. The data comes from the catalogue, or from a
-// sale that the game has received from the server.
+// An item that the player can buy with gold: a booster, an amulet or a subscription.
 class Booster : public std::enable_shared_from_this<Booster> {
 public:
     static constexpr const char* TYPE_BOOSTER = "booster";
@@ -23,13 +22,12 @@ public:
         int price = 0;
         int expires = 0; // the item expires this many seconds after the purchase
     };
-    // The contents of a pack that the player can buy to continue a lost level: `time` more seconds or `move` more moves, and
-    // `cherry` more moves until the cherry bombs explode.
+    // What the player gets to continue a lost level: more seconds, more moves, and more moves until the cherry bombs explode.
     struct PackData {
         int time = 0, move = 0, cherry = 0;
     };
 
-    explicit Booster(const rt::Value& record);
+    explicit Booster(const rt::Value& record); // `record` comes from the catalogue or from a sale
 
     static double atlasScale(int id); // returns the scale at which the booster's picture is drawn on the field
     static bool severalStepBoosters(int id);
@@ -37,8 +35,7 @@ public:
     std::string id;
     int number() const;    // returns `id` as a number, or 0 if `id` is not a number
     std::string atlasName; // name of the atlas that contains the booster's pictures; empty if the name is invalid
-    // A player who has never had this item gets one for free after a waiting time. This is the waiting time in hours; 0: the
-    // player gets no free item.
+    // After this many hours, a player who has never had this item gets one for free. 0: the player gets no free item.
     std::uint32_t time = 0;
     // True while the player is buying the booster during a level or the mini-game. The player then gets one unit for
     // `getLevelPrice()`.

@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// Position of a cell: `x` is the column and `y` the row, both counted from 0 at the upper left corner. The position can be
-// outside the field, see `isValid()`.
+// The column and the row of a cell, counted from 0 at the upper left corner. The position can be outside the field.
 struct BubblePosition {
     int x = 0, y = 0;
 

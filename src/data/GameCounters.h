@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Counts the pieces that the player collects and the boosters that the player uses. The game mentions these numbers in posts in
-// the social network. The numbers are not saved, so they are 0 at each start of the game.
+// Counts collected pieces and used boosters for posts in the social network. The numbers are 0 at each start of the game.
 class GameCounters {
 public:
     static constexpr const char* BALL = "ball";

@@ -47,8 +47,7 @@ struct KeyCode {
     static std::span<const KeyCode> all();
 };
 
-// A target of a level that asks the player to remove glass or overlays from cells. In the level file, the target's key is the
-// letter "c" followed by the code, for example "c51" for glass.
+// A target of a level that asks the player to remove glass or overlays. Its key in the level file begins with "c", such as "c51".
 struct CellTarget {
     static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
     static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;
@@ -61,8 +60,7 @@ struct CellTarget {
     static std::span<const CellTarget> all();
 };
 
-// The code of a piece (a "prime" code, see BallPrimeType). These codes are used in a level's `crysMap` and `elementsChances`, in
-// the targets, and in the lists of pieces that a basket or another storage collects.
+// The code of a piece in the level file, also called "prime" code (see BallPrimeType).
 struct PieceCode {
     enum Traits : unsigned {
         PLACED = 1,       // the piece can be on the field when the level starts

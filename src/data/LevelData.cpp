@@ -15,7 +15,7 @@ constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
 constexpr int lastStepCode = 4, lastCorner = 4;
 constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
-constexpr double leastLastingShare = 0.01; // see refillEnds()
+constexpr double leastLastingShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
 
 bool isGround(int code) { return GroundCode::find(code); }
@@ -90,8 +90,8 @@ public:
         return sound;
     }
 
-    // Returns the entries of a setting that describes objects on the field, such as "snails". The name of each entry is the
-    // position of a cell. If this cell does not contain such an object, the entry is reported and left out.
+    // Returns the valid entries of a setting such as "snails". Each key is the position of a cell, which must contain such an
+    // object.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -109,8 +109,8 @@ private:
     const LevelData::Report& report_;
 };
 
-// Returns true if `value` describes what a storage needs: a record with the codes of the pieces and the required numbers. For a
-// cauldron, the record can also contain the number of potions ("charges").
+// Returns true if `value` describes a storage: the required number for each kind of piece. "charges" is the number of potions of
+// a cauldron.
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
@@ -136,9 +136,7 @@ bool isPizza(const rt::Value& value) {
     return value.size() == pizzaSectors;
 }
 
-// Returns true if `value` describes a spider that throws webs: a list with three values. The first value is 1 if the spider turns
-// before each throw. The second value is the number of moves between two throws. The third value is the spider's direction in
-// degrees.
+// Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
     return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -152,9 +150,8 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
     return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
-// Returns false if new pieces could fall into the field without end. This can happen if all new pieces are ingredients, because
-// an ingredient can leave the field immediately. Cherry bombs cannot prevent this, because their number is limited. So more than
-// 1 % of the new pieces must be neither ingredients nor cherry bombs.
+// Returns false if new pieces could fall without end. Ingredients can leave the field immediately, so there must also be other
+// pieces.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
@@ -162,6 +159,7 @@ bool refillEnds(const std::vector<LevelData::Chance>& chances) {
         const bool leaves = PieceCode::is(code, PieceCode::INGREDIENT);
         anyIngredient |= leaves;
         total += weight;
+        // Do not count cherry bombs, because a level has only a limited number of them.
         if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
     }
     return !anyIngredient || lasting > leastLastingShare * total;
@@ -207,8 +205,7 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
-// Checks the pieces that are on the field when the level starts. Removes pieces from cells that cannot contain a piece. A large
-// storage covers four cells, so pieces in the other three cells are removed too.
+// Removes pieces from cells that cannot contain a piece, and from cells that a large storage covers.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {

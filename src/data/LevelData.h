@@ -24,15 +24,14 @@ struct LevelData {
     };
     using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
 
-    // The following structs describe objects on the field, such as a storage. `at` is the object's cell. The function `read()`
-    // makes sure that the level's maps contain the object in this cell.
+    // The following structs describe objects on the field. `read()` has checked that the cell `at` contains the object.
     struct Storage {
         struct Need {
             int type, count; // `type` is the type of a vegetable or of the butterfly
         };
         BubblePosition at; // the upper left cell of the storage
-        // The pieces that the storage needs: one kind for a mini basket, one entry for each of the eight sectors of a pizza, and
-        // up to three kinds for all other storages.
+        // The required pieces. Mini basket: one kind. Pizza: one entry for each of the eight sectors. Other storages: up to three
+        // kinds.
         std::vector<Need> needs;
         int charges = 0; // number of potions that the cauldron brews; 0 for all other storages
     };
@@ -77,8 +76,8 @@ struct LevelData {
     Requirements questRequirements;
     TileMap groundMap, cellMap;
     std::optional<TileMap> keyMap, crysMap;
-    // A level can begin with a lesson of up to four steps. These maps contain the cells that each step highlights. If there is no
-    // map for the first step, the level has no lesson.
+    // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
+    // lesson.
     std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step;
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.

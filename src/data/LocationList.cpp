@@ -18,8 +18,8 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-// Tells how many friends must help the player to open a locked location. This record comes from the server. Each key is the
-// number of the last level before a locked location. The key "0" is used for all locations that the record does not mention.
+// How many friends must help to open a locked location. Key: number of the last level before the location; "0": all other
+// locations.
 rt::Value unlocks;
 int waitingTime = 0; // after this many seconds, the next location opens without the help of friends
 int ticksLeft = 0;   // seconds until the next location opens without the help of friends
@@ -27,8 +27,7 @@ rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    // Do not close any windows during a level. One of them may offer more moves to a player who has run out of moves. If this
-    // window were closed, the player would lose the level.
+    // Do not close windows during a level. Without the window that offers more moves, the player would lose the level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
     LocationList::stopLockTimer();
     Connection::openLocation();

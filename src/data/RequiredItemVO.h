@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// A target of a level. The player must either collect pieces, or remove something from cells: glass or an overlay, such as a
-// cloud. If `key` begins with "c", the player must remove something.
+// A target of a level. If `key` begins with "c", the player must remove glass or overlays. Otherwise, they must collect pieces.
 struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey, int target = 0);
 

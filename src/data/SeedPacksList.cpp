@@ -25,11 +25,10 @@ rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, whi
 int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Counts down the seconds until the end of the offer. The remaining time is calculated from the wall clock, because timers are
-// late if the device sleeps or the game is slow. The number of seconds decreases by at least one at each tick, so that the player
-// never sees the same number twice.
+// Counts down the seconds until the end of the offer. Uses the wall clock, because timers are late if the device sleeps.
 void awaitOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
+        // Count down at least one second, so that the player never sees the same number twice.
         secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
         if (secondsLeft > 0) awaitOfferTick(offer);
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, secondsLeft);

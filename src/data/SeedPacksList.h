@@ -6,9 +6,7 @@
 
 namespace hollyfen {
 
-// The packs of gold that the player can buy with real money. There are normal packs, packs for the player's first purchase, and
-// special offers. Which special offer the player gets depends on the number of days since the player's registration. Each pack is
-// a record from coin_packs.json.
+// The packs of gold that the player can buy with real money. Each pack is a record from coin_packs.json.
 class SeedPacksList {
 public:
     static constexpr int TWO_DAYS = 2;

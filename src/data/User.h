@@ -11,8 +11,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// The data of the current player, which is stored in `Main::player`. The data comes from the record `user` in the server's
-// responses, or from the save if the game is offline.
+// The current player, stored in `Main::player`. The data comes from the server, or from the save if the game is offline.
 class User : public BaseData {
 public:
     static constexpr int DEFAULT_LIFE_REFILL_TIME = 1500; // seconds
@@ -46,8 +45,7 @@ public:
     // The highest level that the player has unlocked. setLevel() ignores levels that do not exist.
     int level() const { return level_; }
     void setLevel(int level);
-    // The level that the player has selected last. The map scrolls to this level. If the player has not selected a level yet,
-    // currentLevel() returns the same value as level().
+    // The level that the player has selected last, to which the map scrolls. By default, this is the same as level().
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
@@ -68,8 +66,7 @@ public:
     int score = 0;
     int hero = 0; // 0: the player has never played before
     int need_tutorial = 0;
-    // Some quests ask the player to overtake friends on the map. This is the number of overtaken friends that these quests have
-    // already counted; -1: the quests have not started to count.
+    // How many friends the player has overtaken on the map, as counted by the quests; -1: not counted yet.
     int friends_behind = -1;
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps

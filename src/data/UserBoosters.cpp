@@ -25,8 +25,7 @@ rt::TimerId countdown = 0;
 
 int number(std::string_view id) { return rt::Value(id).integer(); }
 
-// Finds an item in the list of the player's items. Returns an absent value if the list does not contain the item. The id in the
-// list can be a number or a text.
+// Finds the player's item with this id. Returns an absent value if there is none.
 rt::Value entryOf(int id) {
     for (const rt::Value& entry : owned.items())
         if (entry["booster_id"].integer(-1) == id) return entry;

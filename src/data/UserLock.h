@@ -8,15 +8,14 @@
 
 namespace hollyfen {
 
-// A message that a friend has already sent to the player. `userId` is the id of this friend, and `friendId` is the player's own
-// id. `requestId` is the kind of the message, for example Connection::FRIEND_REQUEST_SEND_LIFE if the friend has sent a life.
+// A message that a friend has already sent to the player.
 struct LockItem {
+    // `userId` is the id of the friend who has sent the message. `friendId` is the player's own id.
     std::string friendId, userId;
-    int requestId = -1;
+    int requestId = -1; // kind of the message, for example Connection::FRIEND_REQUEST_SEND_LIFE
 };
 
-// Remembers which friends have already sent the player a life, or have thanked the player for a life. When the player asks
-// friends for a life, the game leaves these friends out.
+// Remembers which friends have sent the player a life, or have thanked for one. The player cannot ask these friends for a life.
 class UserLock {
 public:
     static UserLock& instance();

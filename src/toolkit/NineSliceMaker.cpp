@@ -6,8 +6,8 @@ namespace hollyfen {
 
 std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                     const std::string& prefix) {
-    // The stretched pictures slightly overlap the pictures beside them. Without this overlap, there would be visible gaps. With a
-    // larger overlap, the panel's outline would be drawn twice where two pictures meet, which is visible as a short line.
+    // Length by which the stretched pictures overlap their neighbours. Without this overlap, there would be gaps. A larger
+    // overlap would show as short lines.
     constexpr double overlap = 1.0 / 64;
     struct Span {
         double at, length; // length 0: keep the picture's own size

@@ -11,8 +11,7 @@ public:
     static constexpr int PIECE_SIZE = 64; // width and height of each corner picture
     static constexpr int PIECES_AMOUNT = 9;
 
-    // The atlas must contain the nine pictures. Their names are `prefix` and a number: 1 to 3 for the upper row, 4 to 6 for the
-    // middle row and 7 to 9 for the lower row.
+    // `atlas` must contain the pictures `prefix` + "1" to `prefix` + "9", row by row from the upper left corner.
     static std::shared_ptr<NineSliceMaker> makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                const std::string& prefix = "p");
     void destruct() { dispose(); }

@@ -4,17 +4,15 @@
 
 namespace hollyfen {
 
-// The root of the game's display tree. Everything that the game shows is inside `gameContainer()`, so that an effect can shake or
-// rotate the whole screen by moving a single object. Listeners on the root receive every touch on the screen, unless touches are
-// disabled by `setTouchable(false)`.
+// The root of the game's display tree. The game is inside `gameContainer()`, so that an effect can shake or rotate the whole
+// screen.
 class Root3d : public rt::Sprite {
 public:
     static inline Root3d* instance = nullptr; // null before the game has created the root
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // Returns a layer in front of the game. It shows error messages after which the game cannot continue. After the first call,
-    // touches can no longer be disabled, so that the player can use the message.
+    // A layer in front of the game, for errors after which the game cannot continue. The first call enables touches permanently.
     rt::Sprite& front();
     void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
     // The following functions add and remove children of `gameContainer()`, not of the root itself.
@@ -26,7 +24,7 @@ public:
         return gameContainer_->add(std::move(child));
     }
 
-    rt::DisplayObject* hitTest(rt::Point local) override;
+    rt::DisplayObject* hitTest(rt::Point local) override; // also hits empty places, so that the root receives every touch
 
 protected:
     void created() override;

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A text field whose font depends on the game's language. When the player switches the language, the font changes, too. The
-// arguments `fontName` and `bold` are ignored, because other fonts do not contain all letters of the language.
+// A text field in the font for the game's language. `fontName` and `bold` are ignored, because other fonts may lack letters.
 class TextFieldUni : public rt::Text {
 public:
     TextFieldUni(double width, double height, std::string text = {}, const std::string& fontName = "Verdana", double size = 12,

@@ -51,8 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Removes the record of the layout `classPath` from `kept()` and returns it. Returns null if `kept()` does not contain this
-// record, or if its pictures must be drawn again because the layout or the screen's pixel density has changed.
+// Removes the layout's record from `kept()` and returns it. Returns null if there is none, or if its pictures must be drawn
+// again.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -89,8 +89,8 @@ struct Sheet {
         return bitmap;
     }
 
-    // Returns the part of a frame that is not fully transparent, in pixels from the frame's upper left corner. Only this part has
-    // to be drawn on the screen.
+    // Returns the part of a frame that is not transparent, in pixels from the frame's upper left corner. Only this part is drawn
+    // on the screen.
     rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
         const int first = top(frame);
         int left = bitmap.width(), right = 0, upper = rows(), lower = 0;
@@ -164,8 +164,8 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
     return record;
 }
 
-// Layouts contain placeholders for some pictures. This struct says which picture of an atlas replaces the placeholder `name`. A
-// plate is composed of nine pictures, whose names begin with `picture`.
+// Says which picture of an atlas replaces the placeholder `name` in a layout. A plate consists of nine pictures, whose names
+// begin with `picture`.
 struct Stand {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
@@ -237,8 +237,7 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// Returns the last part of the child's class path, for example "title" for "ui.clips::Menu/title". A child has such a path if it
-// is not a separate layout file, but a part of the drawing of the layout "ui.clips::Menu".
+// Returns the last part of the child's class path, for example "title" for "ui.clips::Menu/title".
 std::string_view ownClass(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }

@@ -12,8 +12,8 @@
 
 namespace hollyfen {
 
-// The data of one layout, shared by all elements that are built from this layout. A layout consists of pictures, called
-// frames, and of named children. Only one frame is shown at a time.
+// The data of one layout, shared by all elements that use it. A layout has one or more pictures, called frames, and named
+// children.
 struct ParseRecord {
     std::string cls;                                        // class path of the layout, such as "ui.clips::btnSettings"
     rt::TexturePtr texture;                                 // picture of the first frame
@@ -29,19 +29,17 @@ struct ParseRecord {
 using ParseRecordPtr = std::shared_ptr<ParseRecord>;
 using NamedChildren = std::map<std::string, rt::DisplayPtr, std::less<>>;
 
-// Builds display objects from layouts. Each layout is drawn only once, no matter how many elements use it. Recently used pictures
-// stay in memory, so that a window opens faster the next time.
+// Builds display objects from layouts. The pictures of a layout are drawn only once and stay in memory for a while.
 class UIParser {
 public:
     // True if the game shows its decorations for Halloween and for New Year.
     static constexpr bool HELLOWEEN_DECORATION = false;
     static constexpr bool NY_DECORATION = false;
 
-    // `parse` returns the record of a layout and increases the record's use count. `del` decreases the use count. A Container
-    // calls `del` for its own record. If there is no layout `classPath`, `parse` writes a log line and returns an empty record.
+    // Returns the layout's record and increases its use count. If there is no such layout, returns an empty record.
     static ParseRecordPtr parse(std::string_view classPath);
     static ParseRecordPtr parse(rt::LayoutPtr layout);
-    static void del(std::string_view classPath);
+    static void del(std::string_view classPath); // decreases the use count; a Container does this for its own record
     static const std::map<std::string, ParseRecordPtr, std::less<>>& objects();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map
@@ -54,8 +52,7 @@ public:
     // Draws attention to a text with a short pulse. Does nothing while the text is already animated.
     static void scaleTextField(rt::DisplayObject& text);
 
-    // Returns the scale at which a picture of this size is drawn. Many pictures are shrunk, so that their sides are just below a
-    // power of two (64 to 1024). Returns 1 if the picture keeps its size.
+    // Returns the scale at which a picture is drawn. Many pictures are shrunk to slightly less than a power of two.
     static double fitToPow2(int width, int height, std::string_view classPath);
 };
 

@@ -52,24 +52,23 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// Called before the page loads a new address. `event.stop()` keeps the page from loading it. The address is not loaded if it is
-// forbidden, or if `onLocation` has closed the page, for example because the address already contains the login data.
+// Called before the page loads a new address. `event.stop()` prevents the page from loading it.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
     if (!rt::Address(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
     const rt::OwnerRef showing = frame->ref();
     tellWatcher(url);
-    if (!showing) event.stop();
+    if (!showing) event.stop(); // `onLocation` has closed the page
 }
 
-// Builds the bar above the page, and the close button in this bar. Both are outside of the game's display tree, so that the
-// player can touch them while the game ignores touches. Returns the height in pixels that they need above the page.
+// Builds the bar above the page, with the close button. Returns the height in pixels that the bar needs.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
     frame->topBar->setScale(unit);
     frame->topBar->setWidth(1.3 * rt::stage().pixelWidth());
+    // Do not add the bar to the game's display tree, because the game ignores touches while a page is open.
     rt::stage().above().add(frame->topBar);
 
     auto& button = frame->closeButton = Button::factory(UIParser::parse(closeLayout), closeLayout);

@@ -8,9 +8,8 @@
 
 namespace hollyfen {
 
-// Shows the web pages of the social networks, on which the player can log in or share something. The page covers the game, except
-// for a bar with a close button. While a page is open, the game ignores touches. If the device cannot show pages inside the game,
-// the page opens in the player's web browser, and a short message tells the player about this.
+// Shows web pages of the social networks in front of the game. If the device does not support this, uses the player's web
+// browser.
 class WebBrowser {
 public:
     // Settings and callbacks for one page. They are forgotten when the page closes.
@@ -25,8 +24,7 @@ public:
 
     static inline bool onScreen = false;                         // true while a page covers the game
     static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
-    // Limits the addresses that the page can open. They must have the same scheme and host as `checkURL`, and their path must
-    // begin with the path of `checkURL`. If `checkURL` is "" or "-", the page can open all addresses.
+    // The page can only open addresses that begin with `checkURL`. "" or "-": the page can open all addresses.
     static inline std::string checkURL;
 
     // Returns true if the game can find out which addresses a page opens. This is only possible if the device shows pages inside

@@ -184,8 +184,7 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    // The device's language is English or a language that the servers do not support. Prefer the player's language in the social
-    // network, unless that language is unknown or English.
+    // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
     const std::string network = Shell::get().networkLanguage();
     return !network.empty() && network != EN ? network : language;
 }

@@ -9,9 +9,7 @@
 
 namespace hollyfen {
 
-// The game's log file: "log.txt" in the player's folder. "log.old.txt" is the log of the previous run. Each call writes one line,
-// which contains all arguments, separated by spaces. The log is sent to the servers with error reports, so never log a key, a
-// token, a password or the query of a URL.
+// Writes to the game's log file. Error reports contain the log, so never log keys, tokens, passwords or the query of a URL.
 class Log {
 public:
     template <class... Parts>
@@ -41,8 +39,7 @@ public:
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both files as `log` and `oldLog`; a missing file is null
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // Returns the first 3000 characters of the value as JSON, followed by " ...". If the value is a text, it must contain JSON.
-    // Otherwise an exception is thrown.
+    // Returns the first 3000 characters of the value as JSON, and " ...". Throws an exception if a text does not contain JSON.
     static std::string optimize(const rt::Value& value);
 
 private:

@@ -55,8 +55,7 @@ void Logger::writeBufferToFile() {
     if (characters_ > MAX_CHARACTERS) dropOldest();
 }
 
-// Drops the older half of the buffer. Otherwise the buffer would stay full while the file cannot be written, and every new line
-// would cause another attempt to write.
+// Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
 void Logger::dropOldest() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);

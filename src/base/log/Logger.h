@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Collects lines in a buffer and writes them to the log file in blocks, because a file access for each line would be slow. If the
-// process is killed, the buffer is lost. Therefore, call `writeBufferToFile` regularly.
+// Collects lines and writes them to the log file in blocks. Call `writeBufferToFile` regularly, because a killed process loses
+// its buffer.
 class Logger {
 public:
     static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written immediately

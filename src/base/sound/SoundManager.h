@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Plays sound effects, ambient sounds and music. Only one piece of music plays at a time. The player can switch the sounds and
-// the music off separately. Both are off until `loadPreferences` has read the player's settings.
+// Plays sound effects, ambient sounds and one piece of music at a time. Everything is off until `loadPreferences` is called.
 class SoundManager {
 public:
     static constexpr double SOUND_VOLUME = 0.8;

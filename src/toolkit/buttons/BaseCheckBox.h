@@ -4,9 +4,8 @@
 
 namespace hollyfen {
 
-// A check box with three pictures: empty, green and red. Attention: `disabled` has the opposite meaning in this class. The player
-// can tick the box while `disabled` is true, which is the default. `setNone`, `setGreen` and `setRed` change the picture and set
-// `disabled` to false. From then on, the player cannot change the box.
+// A check box with three pictures: empty, green and red. Attention: the player can tick the box only while `disabled` is true,
+// which is the default.
 class BaseCheckBox : public Button {
 public:
     using Button::Button;
@@ -14,6 +13,7 @@ public:
     static constexpr const char* GREEN = "2";
     static constexpr const char* RED = "3";
 
+    // These functions also set `disabled` to false. After that, the player can no longer change the box.
     void setNone() { showOnly(NONE); }
     void setGreen() { showOnly(GREEN); }
     void setRed() { showOnly(RED); }

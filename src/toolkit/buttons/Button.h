@@ -7,12 +7,11 @@
 
 namespace hollyfen {
 
-// A button that is built from a layout. The layout's frames "1", "2" and "3" are the button's pictures: normal, under the mouse
-// and pressed. The button bounces when it is pressed. It distinguishes a tap from a drag, and also reacts to touches in a margin
-// around its picture. Its origin is the upper left corner of the picture.
+// A button that is built from a layout. Its origin is the upper left corner of its picture.
 class Button : public Container {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the button was tapped
+    // Names of the layout's frames that show the normal button, the button under the mouse and the pressed button.
     static constexpr const char* UP = "1";
     static constexpr const char* OVER = "2";
     static constexpr const char* DOWN = "3";
@@ -28,8 +27,8 @@ public:
     bool isScalable = true; // true if the button may be animated when the mouse enters it
     // True if touches change the button's picture. False if the picture shows a setting, for example that the music is on.
     bool overrideFrameLabel = true;
-    double wPadding = PADDING, hPadding = PADDING;
-    rt::Weak<rt::Text> txt; // the button's label; null: none
+    double wPadding = PADDING, hPadding = PADDING; // margins around the picture that also react to touches
+    rt::Weak<rt::Text> txt;                        // the button's label; null: none
 
     // Attention: does nothing after `setDisabled(false)`, because it works only while `disabled()` is true.
     virtual void setSelected(bool on);
@@ -45,8 +44,8 @@ public:
     void click();
     // Puts the button back into its normal state. If the button is pressed at the moment, this press does not become a click.
     void rest();
-    // Cancels the current press, and also the click of a press that has just ended. Must be called when the button changes its
-    // meaning, for example its price. Otherwise the player could buy something at a price that they have not seen.
+    // Cancels the current press or click. Must be called when the button's price changes. Otherwise, the player could pay a price
+    // that they have not seen.
     void dropPress();
     rt::DisplayObject* hitTest(rt::Point local) override;
 

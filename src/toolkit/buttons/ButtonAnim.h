@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A button that attracts attention: while it is idle, it slowly changes its width and height. Attention: this animation runs in a
-// new button and after `setDisabled(true)`. When the button is enabled with `setDisabled(false)`, the animation stops.
+// A button that slowly changes its shape, so that the player notices it. Attention: `setDisabled(true)` starts this animation,
+// and `setDisabled(false)` stops it.
 class ButtonAnim : public Button {
 public:
     using Button::Button;

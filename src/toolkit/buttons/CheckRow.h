@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A row with a check box. When the player taps anywhere on the row, the row dispatches TRIGGERED. The row does not tick its box
-// itself: a listener must call `setTicked`.
+// A row with a check box. A tap on the row dispatches TRIGGERED. A listener must then call `setTicked` to change the box.
 class CheckRow : public Button {
 public:
     using Button::Button;

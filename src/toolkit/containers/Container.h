@@ -10,10 +10,8 @@ namespace hollyfen {
 
 class Button;
 
-// An element of the user interface that is built from a layout. It consists of a picture and named children. There are two ways
-// to choose the layout: a subclass returns the layout's name from `parseUIClass`, or the caller passes the layout's `ParseRecord`
-// to the constructor. The named children exist as soon as `Container::created()` has returned. Both `destruct` and `dispose`
-// remove the element for good.
+// An element of the user interface: a picture with named children. The layout comes from `parseUIClass` or from the constructor's
+// argument.
 class Container : public rt::Sprite {
 public:
     static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger must move before a press can become a drag
@@ -21,8 +19,8 @@ public:
     explicit Container(ParseRecordPtr record = {}) : cfg_(std::move(record)) {}
     ~Container() override;
 
-    rt::PicturePtr bg; // null if the layout has no picture
-    NamedChildren children;
+    rt::PicturePtr bg;      // null if the layout has no picture
+    NamedChildren children; // exist as soon as `Container::created()` has returned
     // The object that contains the picture and the children. It is the element itself, unless a subclass overrides
     // `parseContainer`.
     rt::Sprite* container = nullptr;
@@ -50,11 +48,11 @@ public:
     Button& onPress(std::string_view name, std::function<void()> call);
     Button& onPress(std::string_view name, const std::string& label, std::function<void()> call);
 
-    // Must be called for an object that several containers show one after the other. When a container is disposed or rebuilt, it
-    // disposes its other children, but only removes this object.
+    // Must be called for an object that several containers show one after the other. Otherwise, the first container would dispose
+    // the object.
     static void shareAmongHosts(rt::DisplayObject& object);
 
-    virtual void destruct();
+    virtual void destruct(); // removes the element for good, like `dispose`
     void dispose() override;
     void setX(double x) override; // cuts off the decimals of `x`
     void setY(double y) override;

@@ -4,18 +4,15 @@
 
 namespace hollyfen {
 
-// A horizontal list with a scroll bar. The list scrolls by whole columns. This object only displays the scroll bar: its picture
-// is the track, and its child "btn" is the thumb. The items are displayed in the container that is passed to `setContent`. Items
-// outside the visible area are not drawn.
+// A horizontal list with a scroll bar. This object is only the scroll bar. `setContent` shows the items in a different container.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;
 
-    // Shows the children of `content` as a list inside `container`. Then call scrollTo(0), which shows the scroll bar if it is
-    // needed.
-    // - `step`: distance between two scroll positions; 0: one column.
-    // - `customW`, `customH`: size of the space for one item; 0: size of the first item.
-    // - `margin`: is added to the y of each item.
+    // Shows the children of `content` as a list inside `container`. Then call scrollTo(0).
+    // - `step`: distance between two scroll positions; 0: one column
+    // - `customW`, `customH`: size of the space for one item; 0: size of the first item
+    // - `margin`: added to the y of each item
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
     void setContentPosition(); // call this after items were added or removed, and then scrollTo(0)

@@ -7,12 +7,12 @@ namespace hollyfen {
 
 namespace {
 
-// The position to which a list scrolls when the player taps a dot. `jumps` has a column for each of the five dots. Its rows are
-// for lists with 4, 5, 6, and 7 or more items, of which three are visible at once.
+// The position to which a list scrolls when the player taps a dot.
 struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
 };
+// Rows: lists with 4, 5, 6, and 7 or more items. Columns: the five dots.
 constexpr Jump jumps[4][5] = {
     {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
     {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},

@@ -82,8 +82,7 @@ void PagedList::follow(const rt::TouchEvent& event) {
     way_ = std::clamp(way_, -tremor, tremor);
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
-    // If the drag began on a button, the button must not be clicked. The button cannot detect the drag itself, because it moves
-    // with the list and stays under the finger.
+    // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const pressed = dynamic_cast<Button*>(event.target);
     if (pressed && pressed->isDown) pressed->rest();
 }

@@ -6,15 +6,12 @@
 
 namespace hollyfen {
 
-// The base class of all lists. A list is a grid of items with the same size, which the player drags in one direction. When the
-// player lifts the finger, the list scrolls on to the next whole column or row. The window that shows the list must create two
-// objects: the viewport (the visible area) and the content, whose children are the items.
+// The base class of all lists. The player drags a grid of items, which always stops at a whole column or row.
 class PagedList : public Container {
 public:
     // Stage pixels that a touch must move before the list scrolls. If the touch began on a button, TAP_REACH is used instead.
     static constexpr int SCROLLER_THRESHOLD = 2;
-    // A touch that moves by at most this many interface units is a tap on an item. If the finger moves back by less than this at
-    // the end of a drag, the list still scrolls on in the direction of the drag.
+    // A touch that moves by at most this many interface units is a tap on an item.
     static constexpr double TAP_REACH = 15;
 
     using Container::Container;
@@ -25,6 +22,7 @@ public:
     void destruct() override;
 
 protected:
+    // `viewport` is the visible area of the list. The children of `content` are the items.
     void attach(rt::Sprite& viewport, rt::Sprite& content);
     void measure(double itemWidth, double itemHeight, double step); // calculates how many items are visible at once
     rt::Point cornerOf(int index) const;                            // position at which the item is in the middle of its cell
@@ -49,8 +47,8 @@ private:
 
     double position_ = 0;
     rt::DisplayPtr backing_; // invisible background, which makes the gaps between the items touchable
-    // How far the current touch has dragged the list, in stage pixels. Above 0: towards the end of the list. While the list
-    // scrolls, the value is limited to TAP_REACH in both directions.
+    // How far the current touch has dragged the list, in stage pixels, but at most TAP_REACH interface units. Above 0: towards
+    // the end.
     double way_ = 0;
     bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;

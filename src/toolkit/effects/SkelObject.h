@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// An animated figure with its own skeleton file. The figure stops moving when it is removed from the stage, and does not start
-// again. To show the figure again, create a new object.
+// An animated figure with its own skeleton file. After the figure has left the stage, it never moves again, so create a new
+// object.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";

@@ -8,13 +8,12 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 }
 
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
-    // Without an armature there is no animation, but `complete` must still be called, because the game waits for it. The log
-    // already contains an error message about the missing armature.
+    // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
     if (!armature_) {
         if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
         return;
     }
-    if (complete) {
+    if (complete) { // otherwise, the callback of an interrupted state is called when the new state ends
         completeHandler_ = std::move(complete);
         armature_->on(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
     }

@@ -11,9 +11,8 @@ namespace hollyfen {
 class SkelSprite : public rt::Sprite {
 public:
     // Plays a state.
-    // - `times`: how often the state is played; 0: for ever; -1: as often as the skeleton file says.
-    // - `complete`: is called once, when the state has ended. This callback may destroy this object or start the next state. If
-    //   the state is interrupted by a call of playState() without a callback, `complete` is called when the new state ends.
+    // - `times`: how often the state is played; 0: for ever; -1: as often as the skeleton file says
+    // - `complete`: called once, when the state has ended; may destroy this object or start the next state
     void playState(std::string_view state, std::function<void()> complete = {}, int times = -1);
 
 protected:

@@ -14,8 +14,7 @@ public:
 
     static inline bool pause = false; // true: all effects stand still, and no new effect starts
 
-    // Starts an effect at the position `x`, `y` of the container. `preset` is the key of a ParticlesPreset. `rotation` is the
-    // angle of the particles in radians. If it is 0, the preset decides whether the particles have random angles.
+    // `preset` is the key of a ParticlesPreset. `rotation` is the angle of the particles in radians; 0: the preset decides.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);
     // Sets the object whose FRAME events move the particles. Null: use the game's root object.
     static void init(rt::DisplayObject* root = nullptr);

@@ -19,8 +19,7 @@ struct ParticleState {
     void doFrame(bool shrinksBack);
 };
 
-// The particles of one effect. All these particles have the same picture, lifetime and alpha value, and are drawn in one draw
-// call. When the effect has ended, the ParticlePack is reused for another effect.
+// The particles of one effect. They have the same picture, lifetime and alpha value, and are drawn in one draw call.
 class ParticlePack {
 public:
     ParticlePack();

@@ -15,8 +15,7 @@ constexpr std::nullopt_t chance = std::nullopt;
 constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
-// Columns of the table: "n" is the number of particles. The first "x" is the end speed divided by the start speed, and the second
-// "x" is the end size divided by the start size. "disc" is the radius of the circle in which the particles appear.
+// Column "n": number of particles. "x": end value divided by start value. "disc": radius of the circle in which particles appear.
 constexpr ParticlesPreset presets[] = {
     //                               picture                            blend      n life     speed   direction    x       size     x    spin disc    alpha fall
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,  0,   1,   1,  0},

@@ -8,11 +8,7 @@
 
 namespace hollyfen {
 
-// Describes an effect: a number of particles with the same picture and random start values. Speed, size and alpha value change
-// until the end of the particles' lifetime, when they reach their end values.
-//
-// Units: times are in seconds, lengths in units of the container, directions in degrees (90 is down) and rotation speeds in
-// radians per second.
+// Describes an effect: particles with the same picture and random start values.
 struct ParticlesPreset {
     std::string_view key;
     int particlesType;                  // a value of ParticleID
@@ -20,13 +16,13 @@ struct ParticlesPreset {
     int particlesCount;
     // All particles of an effect have the same lifetime: a random time between half of this value and this value.
     double lifeTimeMaxSeconds;
-    double speedAbsMin, speedAbsMax;
-    double speedAngleMin, speedAngleMax;
-    double endSpeedCoef; // end speed divided by start speed
+    double speedAbsMin, speedAbsMax;     // in units of the container per second
+    double speedAngleMin, speedAngleMax; // direction in degrees; 90 is down
+    double endSpeedCoef;                 // end speed divided by start speed
     double startSizeCoefMin, startSizeCoefMax;
-    double endSizeMultiplier; // end size divided by start size
-    double rotationAngleSpeedMin, rotationAngleSpeedMax;
-    double startRadius; // radius of the circle in which the particles appear
+    double endSizeMultiplier;                            // end size divided by start size
+    double rotationAngleSpeedMin, rotationAngleSpeedMax; // radians per second
+    double startRadius;                                  // radius of the circle in which the particles appear
     double startAlphaCoef, endAlphaCoef;
     double gravitationalConstant; // 0: the particles do not fall
     // True: the particles reach their end size in the middle of their lifetime, and then return to their start size.

@@ -205,8 +205,7 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // The window can already be in the queue, either because its turn has come or because `show` was called twice. Move it to the
-    // front of the queue, because only the first window can be closed.
+    // If the window is already in the queue, move it to the front, because only the first window can be closed.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -305,8 +304,8 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
     slide(y, seconds, ease, [this] { endHide(); });
-    // This call does nothing, but holds a pointer to the window until `endHide` was called. Without this pointer, a window that
-    // is closed before it has appeared would be destroyed too early.
+    // This call only keeps the window alive until `endHide` is called. Otherwise, a window that has not appeared yet would be
+    // destroyed too early.
     rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
 }
 

@@ -11,12 +11,8 @@ namespace hollyfen {
 
 class MagicRays;
 
-// A modal window. src/toolkit/README.md explains how to write a window.
-//
-// All windows except pop-ups wait in one queue. The first window in the queue is on the screen. When it has closed, the next
-// window appears half a second later. Each window object is shown only once: when the window has closed, it is destroyed, which
-// also cancels its timers, tweens and requests. Creating a window freezes the map behind it, and closing the window unfreezes the
-// map.
+// A modal window, see src/toolkit/README.md. Windows appear one after the other. Each object is shown only once, because a closed
+// window is destroyed.
 class Dialog : public Container {
 public:
     // WAITING: `show` was called, but the window is not on the screen yet. SHOWING and HIDING: the window slides in or out.
@@ -43,7 +39,7 @@ public:
     static void clearQueue();       // removes all windows from the queue and destroys those that have not appeared yet
     static void hideAll();
 
-    using Container::Container;
+    using Container::Container; // a new window freezes the map, even before it is shown
     ~Dialog() override;
 
     State currentState() const { return state_; }
@@ -67,15 +63,14 @@ public:
     virtual void enableUnfreeze() { unfreezes_ = true; }
 
 protected:
-    // Override this function to write the window's data into the texts and to connect the buttons. It is called after the first
-    // call of `show`, and again whenever the window was rebuilt.
+    // Writes the window's texts and connects the buttons. Called after the first call of `show`, and again whenever the window
+    // was rebuilt.
     virtual void fill() {}
 
     void created() override;
     virtual void initBounds();
-    // By default, a window that has not appeared yet is destroyed when the player leaves the current screen, for example the map.
-    // Return false for messages that the player must see. They then appear on the next screen, but not during a level or the
-    // mini-game.
+    // True: a window that has not appeared yet is destroyed when the player leaves the screen. Return false for messages that the
+    // player must see.
     virtual bool leavesWithScreen() const { return true; }
     // While this function returns false, the window does not appear, and other windows are shown first. The function is called
     // every three seconds until it returns true.

@@ -233,11 +233,10 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Called one game step after `hideWithoutCook`. Removes the spinner, unless it was shown again in the meantime. Then sends two
-// events that update the map and its counters, because they are not updated while the spinner is shown.
 void LevelLoadingPanel::endWait() {
-    if (shownWithoutCook) return;
+    if (shownWithoutCook) return; // the spinner has been shown again
     freeSpinner();
+    // Update the map and its counters now, because they are not updated while the spinner is shown.
     for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
         Dispatchers::gui().dispatch(GuiEvent(type));
 }

@@ -10,10 +10,7 @@
 
 namespace hollyfen {
 
-// Covers the screen while the game is busy. The panel has two parts, which are shown independently of each other:
-// - The loading screen covers the change to another screen. It slides in from the right, and later out to the left.
-// - The spinner is shown while a request is running. It disappears after seven seconds, unless it is "immortal". It covers
-//   everything except the loading screen.
+// Covers the screen while the game is busy: with the loading screen between two screens, or with a spinner during a request.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -23,11 +20,9 @@ public:
     static inline bool shownWithoutCook = false; // true while the spinner is shown
     static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
-    // Places the background pictures and the title for the current screen size. The main menu also uses this function, so that
-    // its pictures do not move when the loading screen slides over them.
+    // Places the background and the title. The main menu also uses this function, so that its pictures do not seem to move.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-    // Scale and upper edge of the title, for a screen that is as large as the layout. The picture that is shown while the game
-    // starts uses the same values, so that the title does not move when this picture fades into the main menu.
+    // Scale and upper edge of the title in the layout. The startup screen also uses them, so that the title does not move.
     struct TitlePlace {
         double scale, top;
     };
@@ -35,18 +30,17 @@ public:
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // adds the background pictures and the title; does nothing after the first call
-    // Shows the loading screen. When it has slid in, waits for `timeout` (in units of 1/30 s) and then calls `callback`. If the
-    // loading screen is already shown, this function does nothing, and `callback` is never called.
+    // Shows the loading screen, waits for `timeout` (in units of 1/30 s) and calls `callback`. Does nothing if the loading screen
+    // is already shown.
     void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
     void hide();
     void hideNow();
 
-    void showWithoutCook(bool immortal = false);
+    void showWithoutCook(bool immortal = false); // shows the spinner; hides it after seven seconds, unless `immortal` is true
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // For operations that the player must not interrupt or start twice, for example a purchase. `hold` shows the spinner and
-    // disables the back key until `letGo` was called as often as `hold`. Until then, no other function can hide the spinner.
+    // Shows the spinner and disables the back key, for example during a purchase. Each call of `hold` needs a call of `letGo`.
     void hold();
     void letGo();
     static bool isHeld() { return holders_ > 0; }

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// A banner with a short message, which slides down from the upper edge of the screen. While a message is shown, new messages are
-// dropped, unless they use `force`.
+// A banner with a short message at the upper edge of the screen. While it is shown, other messages are dropped.
 class NotificationToaster : public Container {
 public:
     static constexpr const char* CHECK_MARK = "checkMark";
@@ -15,8 +14,8 @@ public:
     static constexpr double SHOW_TWEEN_DURATION = 0.2, HIDE_TWEEN_DURATION = 0.2, SHOWN_TIME = 3; // seconds
 
     static NotificationToaster& getInstance();
-    // If `force` is true, `message` replaces a message that is still shown. `textKey` is the key of the message in the language
-    // file. If it is given, the message is translated again when the player switches the language.
+    // `force`: replaces a message that is still shown. `textKey`: if given, the message is translated again when the language
+    // changes.
     void show(const std::string& message, const std::string& mark = CHECK_MARK, bool force = false,
               const std::string& textKey = {});
     void hide();

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Base class for windows of which there is only one at a time. `getInstance` creates the window if it does not exist. If the
-// window exists but is already closing, `getInstance` creates a new window, which appears after the old window.
+// Base class for windows of which there is only one at a time. If the window is already closing, `getInstance` creates a new one.
 template <class T, class Base = Dialog>
 class SingleDialog : public Base {
 public:
