@@ -130,7 +130,7 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
         << "an error must be sent as multipart form data";
 }
 
-TEST_F(AnalyticsEvents, EachLoadingStepIsReportedOnce) {
+TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
     // This test checks that `key` does not appear in the log. So replace the device's default id, which contains `key`.
@@ -241,7 +241,7 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     EXPECT_EQ(tracked(), "levellose/12");
 }
 
-TEST_F(AnalyticsEvents, EnteringLevel15ReportsEndOfTutorial) {
+TEST_F(AnalyticsEvents, EndOfTutorialIsTrackedWhenPlayerEntersLevel15) {
     startAsGuest(15);
     toMap();
     Traveller(driver).enter(15);
@@ -349,7 +349,7 @@ TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     EXPECT_EQ(line(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
 }
 
-TEST_F(AnalyticsEvents, PushTokenIsSentAgainWithThePlayersName) {
+TEST_F(AnalyticsEvents, PushTokenIsSentAgainWhenPlayersNameIsKnown) {
     startLoggedIn();
     // The first request must not contain the player's name, and the last request must contain the name. The second request may or
     // may not contain the name.

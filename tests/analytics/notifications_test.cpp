@@ -63,7 +63,7 @@ TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     }
 }
 
-TEST(ReminderHoursTest, NoReminderAtNightAfterDaylightSavingChange) {
+TEST(ReminderHoursTest, DaylightSavingChangeDoesNotMoveRemindersIntoTheNight) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);

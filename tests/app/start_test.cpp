@@ -58,7 +58,7 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
 
-TEST_F(GameTest, UnwritableStorageFolderIsReportedAtStart) {
+TEST_F(GameTest, PlayerIsWarnedIfStorageFolderIsNotWritable) {
     const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
     // Create a file in the place where the game expects its folder. Then the game cannot write to the folder, even if the test
     // runs as root.
@@ -127,7 +127,7 @@ TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
 }
 
 // Kills the game immediately after the player has reached the targets of a level.
-TEST_F(GameTest, WinIsKeptAfterGameIsKilled) {
+TEST_F(GameTest, WinIsKeptEvenIfGameIsKilled) {
     for (int level = 1; level <= 2; ++level) {
         const pid_t game = fork();
         if (game == 0) {
@@ -248,7 +248,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     }
 }
 
-TEST_F(GameTest, LivesRefillInForegroundAndBackground) {
+TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     start();
     rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);

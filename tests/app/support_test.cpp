@@ -62,7 +62,7 @@ TEST_F(Support, GuestFeedbackContainsOnlyDeviceData) {
     EXPECT_EQ(body, "Model: unknown\nBuild: " + VersionGame::appVersionString() + "\n\n\nFine & 100% good?\nYes");
 }
 
-TEST_F(Support, SupportMailContainsPlayerIdAndLogUploadResponse) {
+TEST_F(Support, SupportMailIdentifiesPlayerAndUploadedLog) {
     Connection::REPORT_EMAILS_LIST = {};
     PellSocApi::setNetwork("vkm");
     Main::player.user_id = "77";

@@ -146,7 +146,7 @@ TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
-TEST_F(AssetPacking, NewVersionOfAssetcCreatesAllPicturesAgain) {
+TEST_F(AssetPacking, AssetCompilerUpdateRecreatesAllPictures) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/layouts/Card.svg", 30, 30,
          "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
@@ -197,7 +197,7 @@ TEST_F(AssetPacking, AllErrorsAreReportedTogether) {
     EXPECT_EQ(versions("AND_HD"), before) << "bin/host must keep its previous files";
 }
 
-TEST_F(AssetPacking, FontSizeMatchesResolutionOfItsAtlas) {
+TEST_F(AssetPacking, FontSizeDependsOnResolutionOfItsAtlas) {
     write("art/fonts/fontMap.json", R"({"atlas": "MapAssets", "size": 30, "letters": "17"})");
     write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
     pack();

@@ -242,7 +242,7 @@ TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
     EXPECT_EQ(ends, 1);
 }
 
-TEST_F(AssetUpdateTest, UpdateContinuesAfterInvalidResponse) {
+TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
     struct {
         const char* path;
         const char* body;
@@ -321,7 +321,7 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     EXPECT_EQ(ends, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
-TEST_F(AssetUpdateTest, HdPicturesAreUsedUntilSdPicturesAreAvailable) {
+TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
     start();
     large = false;
     start(); // the host has no pictures for small screens yet
@@ -342,7 +342,7 @@ TEST_F(AssetUpdateTest, HdPicturesAreUsedUntilSdPicturesAreAvailable) {
     EXPECT_FALSE(Dim::HD);
 }
 
-TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHost) {
+TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHostIfMainHostFails) {
     host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
     backup = host.url("/backup.json");
     configuration = "http://127.0.0.1:1/config.json"; // there is no server at this address
@@ -351,7 +351,7 @@ TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHost) {
     EXPECT_EQ(asset("C"), "C1");
 }
 
-TEST_F(AssetUpdateTest, ArchiveNamedLikeTheAssetFolderIsIgnored) {
+TEST_F(AssetUpdateTest, ArchiveThatWouldReplaceAssetFolderIsNotDownloaded) {
     start();
     SharedManager::flushData();
     host.publish("android", "1", "no archive");

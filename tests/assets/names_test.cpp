@@ -74,7 +74,7 @@ struct Misses {
 
 // Keys that are not passed directly to LangManager must be marked in the code as in "life_sent"_text. Otherwise, this test
 // reports their texts as unused.
-TEST(AssetNames, TextsMatchKeysUsedByGame) {
+TEST(AssetNames, NoTextIsMissingOrUnused) {
     const Spellings named;
     Names keys;
     // Another test compares the English texts with the other languages.
@@ -95,7 +95,7 @@ TEST(AssetNames, TextsMatchKeysUsedByGame) {
     }
 }
 
-TEST(AssetNames, SoundsMatchNamesUsedByGame) {
+TEST(AssetNames, NoSoundIsMissingOrUnused) {
     const Spellings named;
     std::string scores;
     for (const std::string& file : filesIn("art/sound", ".txt")) scores += textOf(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
@@ -117,7 +117,7 @@ TEST(AssetNames, SoundsMatchNamesUsedByGame) {
     }
 }
 
-TEST(AssetNames, PicturesMatchNamesUsedByGame) {
+TEST(AssetNames, NoPictureIsMissingOrUnused) {
     const Spellings named;
     const auto atlases = constantsOf("assets/Root3dAsset.h");
     for (const auto& [constant, name] : atlases) EXPECT_GT(named.identifiers.at(constant), 1) << "nothing uses " << constant;
@@ -148,7 +148,7 @@ TEST(AssetNames, PicturesMatchNamesUsedByGame) {
     }
 }
 
-TEST(AssetNames, LayoutsMatchNamesUsedByGame) {
+TEST(AssetNames, NoLayoutIsMissingOrUnused) {
     const Spellings named;
     std::string code;
     for (const std::string ending : {".h", ".cpp"})
@@ -179,7 +179,7 @@ TEST(AssetNames, LanguageFlagsHaveSameOrderAsLanguageList) {
     EXPECT_EQ(flags, std::vector<std::string>(LangManager::ALL.begin(), LangManager::ALL.end()));
 }
 
-TEST(AssetNames, FontsArmaturesAndParticleEffectsAreAllUsed) {
+TEST(AssetNames, AllSkeletalAnimationsFontsAndParticleEffectsAreUsed) {
     const Spellings named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json"))
@@ -215,7 +215,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
 }
 
 // Plays some levels and shows many animations. The test fails if the game logs that an asset is missing.
-TEST_F(GameTest, GameReportsNoMissingAssets) {
+TEST_F(GameTest, GameLogsNoMissingAssets) {
     start();
     const Misses misses;
 

@@ -8,7 +8,7 @@
 using hollyfen::Base64;
 using hollyfen::CRC32;
 
-TEST(Encodings, Base64MatchesServerFormat) {
+TEST(Encodings, Base64IsEncodedAsTheServerExpects) {
     struct Case {
         std::string text, encoded;
     };
@@ -45,7 +45,7 @@ TEST(Encodings, EncodedNamesKeepUnicodeCharacters) {
     EXPECT_EQ(rt::json::parse(Base64::Decode(sent)), player);
 }
 
-TEST(Encodings, ChecksumMatchesZipCrc32) {
+TEST(Encodings, ChecksumIsTheSameAsInZipFiles) {
     EXPECT_EQ(CRC32::checkSum(""), 0u);
     EXPECT_EQ(CRC32::checkSum("123456789"), 0xcbf43926u);
 }

@@ -72,7 +72,7 @@ TEST_F(ScreenSize, DeterminesLayoutSizeAndScale) {
     }
 }
 
-TEST_F(ScreenSize, ChangeIsReportedAfterAShortDelay) {
+TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
     start(1080, 1920);
     steps(5);
     EXPECT_EQ(resizes, 1);

@@ -18,7 +18,7 @@ TEST(DurationFormat, ShowsOnlySelectedUnits) {
     EXPECT_EQ(GameUtils::getLifeTime(3600), "60:00");
 }
 
-TEST(RandomIntegers, SmallestAndLargestValuesAreHalfAsLikely) {
+TEST(RandomIntegers, SmallestAndLargestNumbersAreHalfAsLikelyAsOthers) {
     int counts[3] = {};
     for (int i = 0; i < 4000; ++i) ++counts[GameUtils::getRandom(2)];
     EXPECT_NEAR(counts[0], 1000, 150);
@@ -49,7 +49,7 @@ TEST_F(GameUtilsTest, ClosingFullDiskAlertCallsCallback) {
     EXPECT_EQ(refreshed, 1);
 }
 
-TEST_F(GameUtilsTest, TouchesAreBlockedOnWholeScreen) {
+TEST_F(GameUtilsTest, TouchBlockerCoversTheWholeScreen) {
     rt::app().resize(1080, 1920);
     rt::stage().content().add(rt::make<rt::Quad>(1080, 1920));
     rt::DisplayObject* game = touched(1000, 1900);

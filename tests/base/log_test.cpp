@@ -47,7 +47,7 @@ TEST_F(LogTest, PreviousLogIsKept) {
     EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
 }
 
-TEST_F(LogTest, GameKilledAtStartLeavesAnEmptyLog) {
+TEST_F(LogTest, OlderLogIsNotMistakenForLogOfKilledGame) {
     rt::storage().write(Logger::FILE_NAME, "a clean run");
     const Logger killedEarly, next;
     EXPECT_EQ(next.getData()["oldLog"].text(), "");
@@ -87,7 +87,7 @@ TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
     EXPECT_TRUE(text.starts_with("line ")) << "the logger must only drop whole lines";
 }
 
-TEST_F(LogTest, LongValuesAreShortened) {
+TEST_F(LogTest, LongJsonIsShortenedInTheLog) {
     EXPECT_EQ(Log::optimize(R"({"a": {"levels": [1, 2, 3]}, "b": 1})"), R"({"a":{"levels":"[LEVELS_INFO]"},"b":1} ...)");
     rt::Value longList = rt::Value::list();
     for (int i = 0; i < 3000; ++i) longList.push("ё");

@@ -73,7 +73,7 @@ TEST_F(Settings, OnlyOneFullDiskAlertIsOpenAtATime) {
     EXPECT_TRUE(saved("s").has("level"));
 }
 
-TEST_F(Settings, ClearAllKeepsSettingsNotLoadedInThisRun) {
+TEST_F(Settings, ClearAllDeletesOnlySettingsLoadedInThisRun) {
     rt::stores().open("other").set("kept", 1);
     rt::stores().flush();
     rt::closeStores();

@@ -9,7 +9,7 @@ using namespace hollyfen;
 using rt::Value;
 using ShopCatalogueTest = EmbeddedData;
 
-TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchasePrice) {
+TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchaseDiscount) {
     const Value first = Value::record({{"price", 99}, {"expires", 1209600}});
     const Booster vip(Value::record({{"id", "110"}, {"price", "299"}, {"first_buy", first}, {"expires", 2592000}}));
     const Booster sale(Value::record(
@@ -24,7 +24,7 @@ TEST_F(ShopCatalogueTest, SalePriceOverridesFirstPurchasePrice) {
     EXPECT_EQ(vip.getPrice(), 299);
 }
 
-TEST_F(ShopCatalogueTest, BoosterDurationsMatchTheCatalogue) {
+TEST_F(ShopCatalogueTest, BoosterDurationsComeFromTheCatalogue) {
     ShopListItems& items = ShopListItems::getInstance();
     // The duration in the catalogue does not fit into 32 bits, so the game uses only its lowest 32 bits.
     EXPECT_EQ(items.getBoosterTimeById("101"), 1560937508);

@@ -21,7 +21,7 @@ Value parsed(const char* json) { return rt::json::parse(json).value(); }
 
 TEST(LevelCheck, ShippedLevelsHaveNoErrors) { EXPECT_EQ(listed(checkLevels(embeddedJson("levels.json"))), ""); }
 
-TEST(LevelCheck, EachMistakeIsReportedWithItsKey) {
+TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
     // A valid level with a simple field: one row contains glass, and another row contains stone flowers.
     const char* sound =
         R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200], "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1},

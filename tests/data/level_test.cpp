@@ -19,7 +19,7 @@ Value map(int code) {
 
 } // namespace
 
-TEST_F(LevelTest, UnknownLevelNumberReturnsCopyOfLevelTwo) {
+TEST_F(LevelTest, UnknownLevelNumberFallsBackToLevelTwo) {
     Value missing = Game::getLevelById(999);
     missing.set("id", 99);
     EXPECT_EQ(missing["moveLimit"], Game::getLevelById(2)["moveLimit"]);
@@ -27,7 +27,7 @@ TEST_F(LevelTest, UnknownLevelNumberReturnsCopyOfLevelTwo) {
     EXPECT_TRUE(Game::getLevelById(2).same(Game::getLevelById(2)));
 }
 
-TEST_F(LevelTest, InvalidLevelDataIsReportedAndSkipped) {
+TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {
     Value ground = map(1), cells = map(0), pieces = map(0);
     ground.items()[2].items()[3] = 7;
     cells.items()[0].items()[0] = 82; // a spider

@@ -136,7 +136,7 @@ TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     EXPECT_TRUE(countsDown());
 }
 
-TEST_F(BoosterBar, BoughtBoosterIsNotSelectedAfterLeavingTheLevel) {
+TEST_F(BoosterBar, BoosterBoughtInOneLevelIsNotSelectedInTheNext) {
     startAsGuest(5, 49);
     own({});
     open();
@@ -233,7 +233,7 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     EXPECT_TRUE(looksUsable());
 }
 
-TEST_F(BoosterBar, PlusOneBoosterPausesTheCountdown) {
+TEST_F(BoosterBar, CountdownPausesWhileTambourineBoosterIsUsed) {
     startAsGuest(10);
     own({pick, plusOne});
     open(quietField, timed());

@@ -110,7 +110,7 @@ TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
     EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the cell that the boss has emptied must be refilled";
 }
 
-TEST_F(Boss, DoesNotShootAfterACherryBombExplodes) {
+TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
         // The level asks only for peppers, so the player does not hit the boss by matching tomatoes.

@@ -29,7 +29,7 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
     }
 }
 
-TEST_F(CellOverlays, HittingAMushroomDoesNotCollectAPiece) {
+TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
     FieldBench bench(quietField);
     bench.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
@@ -40,7 +40,7 @@ TEST_F(CellOverlays, HittingAMushroomDoesNotCollectAPiece) {
     EXPECT_NE(bench.type(3, 3), 0);
 }
 
-TEST_F(CellOverlays, MeltingSnowRaisesTheValueOfTheCoveredPiece) {
+TEST_F(CellOverlays, PieceCountsAsThreeMoreWhenItsSnowHasMelted) {
     FieldBench bench(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
     BubbleCell& cell = bench.cell(3, 3);
     cell.ball()->setExtraValue(2);

@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(AfterEachMove, FieldEffectsRunOnceAndInOrder) {
+TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
     const std::vector<std::string> steps{
         "chain afterMoveStart",   "chain spidersComplete", "chain snowballComplete",    "chain swampComplete",
         "chain sandwormComplete", "chain snailsComplete",  "chain extraHerbalComplete", "chain megaHarvestComplete",

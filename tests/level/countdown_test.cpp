@@ -161,7 +161,7 @@ TEST_F(LevelCountdown, PendingTimeBonusPreventsALoss) {
     EXPECT_TRUE(bench.isOpen());
 }
 
-TEST_F(LevelCountdown, ExtraValueOfCollectedPieceAddsSeconds) {
+TEST_F(LevelCountdown, NumberOnCollectedPieceIsAddedToRemainingSeconds) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.main->gdata->setTimeLeft(10);
     bench.main->stopCountdown();

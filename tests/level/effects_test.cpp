@@ -128,7 +128,7 @@ TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
     EXPECT_LT((*end - target).length(), 1);
 }
 
-TEST_F(Effects, SuperPumpkinRaisesTheValueOfTargetPieces) {
+TEST_F(Effects, SuperPumpkinMakesTargetPiecesCountAsFour) {
     FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
                      rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
                                         {"questRequirements", rt::Value::record({{"4", 50}})}}));
@@ -160,7 +160,7 @@ TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
 }
 
 // While the matched pieces fly into a new special piece, the special piece is on the top layer.
-TEST_F(Effects, SpecialPieceLeavesTheTopLayerAfterItsEffect) {
+TEST_F(Effects, SpecialPieceIsDrawnOnTopOnlyDuringItsCreation) {
     FieldBench bench(quietField);
     const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();
     makeAnimation<SoulAbsorbAnimation>(bench.cell(2, 2), std::vector{bench.cell(1, 2).ball()})->start();
@@ -182,7 +182,7 @@ TEST_F(Effects, PlantLeavesAreRemovedWithoutAnAnimation) {
     EXPECT_EQ(overlays.childCount(), 0);
 }
 
-TEST_F(Effects, ExtraValueOfPieceIsShownAfterADelay) {
+TEST_F(Effects, NumberOnAPieceAppearsAfterADelay) {
     FieldBench bench(quietField);
     BaseBall& piece = *bench.cell(3, 3).ball();
     piece.setExtraValue(1);

@@ -128,7 +128,7 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, BonusRoundCanRaiseTheValueOfPieces) {
+TEST_F(LevelEnding, BonusRoundCanMakeTargetPiecesCountAsTwo) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
@@ -199,7 +199,7 @@ TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
 
 // -- After the level
 
-TEST_F(LevelEnding, LossIsReportedAfterPlayerDeclinesExtraMoves) {
+TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
     FieldBench bench(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();

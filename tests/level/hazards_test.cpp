@@ -137,7 +137,7 @@ TEST_F(Hazards, CherryBombLimitIncludesOnlyBombsOnTheField) {
 
 // -- Bugs
 
-TEST_F(Hazards, BugPieceAtTheTopTakesAllRemainingMoves) {
+TEST_F(Hazards, LevelIsLostAfterABugHasClimbedToTheTop) {
     Garden bench(with(garden, 2, 2, "93"));
     const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
     bench.move();

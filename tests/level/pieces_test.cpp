@@ -9,7 +9,7 @@ using namespace hollyfen;
 
 class Pieces : public SteppedApp {};
 
-TEST_F(Pieces, TransformationIntoSpecialPieceKeepsVegetable) {
+TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
     struct Case {
         const char* piece;
         int asked;         // the subtype that is passed to doTransform()
@@ -34,7 +34,7 @@ TEST_F(Pieces, TransformationIntoSpecialPieceKeepsVegetable) {
     }
 }
 
-TEST_F(Pieces, DisposedPieceStillReportsEndOfItsMovement) {
+TEST_F(Pieces, DisposingAMovingPieceStillSendsItsCompletionEvent) {
     FieldBench bench(quietField);
     std::vector<BubblePosition> reports;
     rt::Owner listener;
@@ -94,7 +94,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
 }
 
 // A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
-TEST_F(Pieces, PartOfRemovedCauldronIsNotACauldron) {
+TEST_F(Pieces, PartLeftOverFromRemovedCauldronDoesNotActAsCauldron) {
     FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = bench.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());

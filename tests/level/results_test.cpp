@@ -29,7 +29,7 @@ struct LevelResultsTest : WidgetScreen {
 
 } // namespace
 
-TEST_F(LevelResultsTest, WinIsReportedAfterTheLastStarAppears) {
+TEST_F(LevelResultsTest, WinIsSentToServerAfterTheLastStarAppears) {
     struct Case {
         int score, stars;
         double report; // seconds from the moment when the dialog is fully open until the win is reported
@@ -48,7 +48,7 @@ TEST_F(LevelResultsTest, WinIsReportedAfterTheLastStarAppears) {
     }
 }
 
-TEST_F(LevelResultsTest, ClosingResultsEarlyStillReportsTheWin) {
+TEST_F(LevelResultsTest, ClosingResultsEarlyStillSendsTheWinToServer) {
     for (const Dialog::State moment : {Dialog::SHOWING, Dialog::SHOWED}) {
         reports = 0;
         show(240, moment).hide();

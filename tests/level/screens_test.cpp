@@ -43,7 +43,7 @@ protected:
     }
 };
 
-TEST_F(LevelScreenTest, WinIsReportedOnce) {
+TEST_F(LevelScreenTest, WinIsSentToServerOnce) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
@@ -66,7 +66,7 @@ TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
 }
 
 // The results dialog reports the win to the server. This dialog would never open if the player could start another level first.
-TEST_F(LevelScreenTest, MapIgnoresInputUntilResultsAppear) {
+TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
@@ -88,7 +88,7 @@ TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
 
 // The countdown must stop when the player quits. If the time ran out before the retry dialog opens, the loss would be reported
 // twice.
-TEST_F(LevelScreenTest, QuittingInTheLastSecondIsReportedOnce) {
+TEST_F(LevelScreenTest, QuittingInTheLastSecondSendsOnlyOneLossToServer) {
     rt::Value record = levelWith(quietField, 9);
     record.set("type", "time");
     record.set("timeLimit", 2);

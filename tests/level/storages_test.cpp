@@ -193,7 +193,7 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(bench->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PizzaAcceptsChrysalisAsButterfly) {
+TEST_F(BasketsAndCauldrons, ChrysalisCountsAsButterflyForAPizza) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
@@ -292,7 +292,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, FriendCanAddMovesBeforeLastPotionIsUsed) {
+TEST_F(BasketsAndCauldrons, MovesFromFriendAreAddedWhenOnlyAPotionIsLeft) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);

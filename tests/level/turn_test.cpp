@@ -77,7 +77,7 @@ TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     bench.settle();
 }
 
-TEST_F(Turn, PiecesBesideAMatchGainValue) {
+TEST_F(Turn, PieceBesideAMatchCountsAsTwoPieces) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     FieldBench bench(corner,
                      rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
@@ -94,7 +94,7 @@ TEST_F(Turn, PiecesBesideAMatchGainValue) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, PiecesBesideAMatchOfFourGainDoubleValue) {
+TEST_F(Turn, PieceBesideAMatchOfFourCountsAsThreePieces) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                      rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     bench.swipe(3, 3, 0, 1);
@@ -113,7 +113,7 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
 }
 
 // While the game is in the background, timers continue, but animations stand still.
-TEST_F(Turn, TurnFinishesAfterReturningFromBackground) {
+TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
     // In the first round, the move creates a super melon. In the second round, the move lets two L bombs explode.
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
@@ -176,7 +176,7 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
 
 // If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
 // pieces must get this order.
-TEST_F(Turn, ShuffleAfterBuyingMovesUsesPrecomputedOrder) {
+TEST_F(Turn, ShuffleAfterBuyingMovesUsesOrderCheckedBeforePurchase) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
         rt::rules().reseed(7);
@@ -206,7 +206,7 @@ TEST_F(Turn, LevelEndsIfShufflingCannotCreateAMove) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
 
-TEST_F(Turn, PiecesOnMushroomsNeverMatch) {
+TEST_F(Turn, PieceInACellWithAMushroomCannotBeMatched) {
     FieldBench covered(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 0, 6, "61 62 65"))}}));
     EXPECT_EQ(covered.picture().find("0 0 0 6 1 2 6 5"), threeTomatoes.find("4 4 5 6 1 2 6 5"));
     covered.settle();
@@ -272,7 +272,7 @@ TEST_F(Turn, HintStillAppearsAfterASwapWithoutAMatch) {
     EXPECT_LT(bench.cell(7, 7).ball()->currentImage->rotation(), -0.3);
 }
 
-TEST_F(Turn, SuperWatermelonTransformedIntoABombStaysVisible) {
+TEST_F(Turn, BombMadeFromSuperWatermelonIsVisible) {
     FieldBench bench(with(with(with(quietField, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
     const BallPtr watermelon = bench.cell(0, 0).ball();
     bench.swipe(3, 0, -1, 0);

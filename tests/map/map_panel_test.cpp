@@ -183,7 +183,7 @@ TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
     EXPECT_FALSE(MainPanelMobile::isShowingPopup);
 }
 
-TEST_F(MapPanelTest, EachGameServicesButtonOpensItsScreen) {
+TEST_F(MapPanelTest, AchievementsGiftsAndQuestsButtonsOpenTheirScreens) {
     openMapAt(5);
     for (const auto& [button, screen] :
          {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {
@@ -270,7 +270,7 @@ TEST_F(MapPanelTest, LeavingTheMapCancelsPendingWindows) {
         << "the windows about gifts and completed locations must stay in the queue";
 }
 
-TEST_F(MapPanelTest, MapRespondsAfterLeavingAndReturningQuickly) {
+TEST_F(MapPanelTest, MapRespondsEvenIfPlayerLeavesAndReturnsQuickly) {
     openMapAt(5);
     press("5", 0.2);
     driver.key("back");

@@ -141,7 +141,7 @@ TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
     EXPECT_EQ(askedLevel(), 5);
 }
 
-TEST_F(MapTest, PlayerMarkerWorksBeforePhotoLoads) {
+TEST_F(MapTest, PlayerMarkerCanBeTappedBeforePhotoLoads) {
     world.set({world::Condition::Silent}, "pictures");
     openMapAs({.level = 5, .friends = 6});
     press("marker", 1.2);
@@ -158,7 +158,7 @@ TEST_F(MapTest, MapStaysUsableIfServerRefusesToOpenLevel) {
     EXPECT_EQ(askedLevel(), 3);
 }
 
-TEST_F(MapTest, MapUnlocksNewLevelAfterGoldShopCloses) {
+TEST_F(MapTest, NewLevelAppearsOnMapWhenOpenWindowCloses) {
     openMapAs({.level = 5});
     BuySeedsPopup::instance().show();
     driver.run(2);

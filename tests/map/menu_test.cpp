@@ -141,7 +141,7 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST_F(MenuTest, BuyingLivesStartsTheTappedLevel) {
+TEST_F(MenuTest, LevelTappedWithoutLivesStartsAfterBuyingLives) {
     start();
     const rt::Value save = Connection::load();
     save["user"].set("level", 2);

@@ -129,7 +129,7 @@ TEST_F(MapSceneryTest, LayoutDefinesHowDecorationsLookAndMove) {
     EXPECT_FALSE(layer(27));
 }
 
-TEST_F(MapSceneryTest, DecorationsHaveTexturesAndLevelButtonsDoNotOverlap) {
+TEST_F(MapSceneryTest, DecorationTexturesExistAndLevelButtonsDoNotOverlap) {
     openMapAt(16);
     for (int location = 1; location <= Map::LOCNUM() + 1; ++location)
         for (const rt::LayoutChild& child : rt::loadLayout("animation_in_location_" + std::to_string(location))->children(0)) {

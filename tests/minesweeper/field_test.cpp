@@ -102,7 +102,7 @@ const std::vector<int> lastRow{56, 57, 58, 59, 60, 61, 62, 63};
 } // namespace
 
 // The environment variable MINE_FIELDS sets the number of random games that this test plays.
-TEST_F(MinesweeperField, RandomGamesMatchTheReferenceModel) {
+TEST_F(MinesweeperField, RandomGamesOpenSameCellsAsReferenceModel) {
     const char* const wanted = std::getenv("MINE_FIELDS");
     rt::Random chance(5);
     for (int game = 0; game < (wanted ? std::atoi(wanted) : 90); ++game) {

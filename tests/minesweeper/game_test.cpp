@@ -241,7 +241,7 @@ TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
     EXPECT_EQ(sent("end_miner_game"), 1);
 }
 
-TEST_F(MinesweeperGame, FriendsCanHelpOnlyWithTheFirstMine) {
+TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
     toMapAs();
     setFreeGames(1);
     toLobby();
@@ -290,7 +290,7 @@ TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MinesweeperGame, PlayerStillWinsIfTouchedMineRevealsLastMine) {
+TEST_F(MinesweeperGame, PlayerWinsIfTouchingAMineAlsoOpensTheLastMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();

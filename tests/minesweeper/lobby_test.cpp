@@ -94,7 +94,7 @@ TEST_F(MinesweeperLobby, OpensAutomaticallyWhenNoLivesAreLeft) {
     play(knownMines);
 }
 
-TEST_F(MinesweeperLobby, GuestLosesAtTheFirstMine) {
+TEST_F(MinesweeperLobby, GuestCannotAskFriendsForHelpAfterHittingAMine) {
     startAsGuest(12, 18);
     toMap();
     toLobby();
@@ -155,7 +155,7 @@ TEST_F(MinesweeperLobby, FailedGameStartShowsAnErrorAndAllowsRetry) {
     play(knownMines);
 }
 
-TEST_F(MinesweeperLobby, FreeGamesRefillUntilTheTournamentEnds) {
+TEST_F(MinesweeperLobby, PlayerGetsNewFreeGamesDuringATournament) {
     toMapAs();
     setFreeGames(0);
     toLobby();

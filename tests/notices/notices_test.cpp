@@ -108,7 +108,7 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
 }
 
-TEST_F(MapNotices, SaleWindowAtGameStartIsMarkedAsShown) {
+TEST_F(MapNotices, SaleWindowAtGameStartDoesNotBlockOtherWindows) {
     driver.preparations.push_back([this] {
         me()["user"].set("hero", 1);
         Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
@@ -130,7 +130,7 @@ TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
-TEST_F(RatingRequest, LostBossLevelIsCountedOnlyOnce) {
+TEST_F(RatingRequest, LosingABossLevelCountsAsOneLoss) {
     startAfter(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);

@@ -108,7 +108,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, WinWithBoughtMovesKeepsEarlierProgress) {
+TEST_F(QuestEvents, GlassBrokenBeforeBuyingMovesCountsForQuest) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();
@@ -236,7 +236,7 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
     }
 }
 
-TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceAfterACrash) {
+TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceDespiteACrash) {
     offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);

@@ -210,7 +210,7 @@ TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
     EXPECT_EQ(column(), "3");
 }
 
-TEST_F(QuestsOnTheMap, QuestDialogReadsProgressFromSocialNetwork) {
+TEST_F(QuestsOnTheMap, QuestDialogCountsFriendsWhoPlayTheGame) {
     offer(1, task("group", 1, 1));
     offer(2, task("app_friends", 9)).set("needSocialConnect", true);
     startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // only this social network supports groups

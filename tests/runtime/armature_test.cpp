@@ -35,7 +35,7 @@ protected:
     Owner owner_;
 };
 
-TEST_F(ArmatureTest, AnimationWithTwoLoopsReportsCompletionOnce) {
+TEST_F(ArmatureTest, AnimationWithTwoLoopsSendsOneCompletionEvent) {
     EXPECT_TRUE(snail_->play("CRAWL"));
     // The eyes are a separate armature. The snail's animation CRAWL also starts the animation BLINK of the eyes.
     EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");

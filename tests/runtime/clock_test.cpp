@@ -62,7 +62,7 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     EXPECT_DOUBLE_EQ(thing.place, 29);
 }
 
-TEST_F(TweensAndTimers, ClockRemovedFromItsParentPausesItsTweens) {
+TEST_F(TweensAndTimers, RemovingANestedClockPausesItsTweens) {
     Clock level;
     rt::clock().add(level);
     rt::clock().add(level); // the second call has no effect
@@ -188,7 +188,7 @@ TEST_F(TweensAndTimers, TweenContinuesAfterItsCallbackThrows) {
     setErrorHandler({});
 }
 
-TEST_F(TweensAndTimers, FrameClipPlaysOnlyWhenAddedToAClock) {
+TEST_F(TweensAndTimers, FrameAnimationPlaysOnlyWhenAddedToAnAnimationClock) {
     std::vector<TexturePtr> pictures;
     for (int i = 0; i < 3; ++i) pictures.push_back(Texture::fromColor(8, 8, 0));
     const auto clip = make<FrameClip>(pictures, 30);

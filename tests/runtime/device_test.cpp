@@ -19,7 +19,7 @@ struct DeviceTest : SteppedApp {
 
 } // namespace
 
-TEST_F(DeviceTest, AlertBlocksTouchesAndReportsOneAnswer) {
+TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     int touched = 0;
     auto game = make<Quad>(stage().pixelWidth(), stage().pixelHeight());
     stage().content().add(game);

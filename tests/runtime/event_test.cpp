@@ -49,7 +49,7 @@ TEST(Dispatcher, CallsListenersInSubscriptionOrder) {
     EXPECT_EQ(heard, "abxbx");
 }
 
-TEST(Dispatcher, CallsListenerMethodsOfBothBaseClasses) {
+TEST(Dispatcher, CallsListenerMethodsInheritedFromTwoBaseClasses) {
     std::string heard;
     Dispatcher dispatcher;
     Both both(heard);

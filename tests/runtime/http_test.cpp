@@ -121,7 +121,7 @@ struct HttpTest : SteppedApp {
 
 } // namespace
 
-TEST_F(HttpTest, EveryRequestReportsOneResult) {
+TEST_F(HttpTest, EveryFailedRequestReturnsAnError) {
     struct Case {
         std::string url;
         bool ok;
@@ -192,7 +192,7 @@ TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
     EXPECT_EQ(server.requests(), 0);
 }
 
-TEST_F(HttpTest, RedirectToHttpsWorksAfterIdleTime) {
+TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
     const TlsServer safe(LoopbackServer::reply("200 OK", "done"));
     const LoopbackServer old([&safe](const std::string&) {
         return LoopbackServer::reply("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
@@ -203,7 +203,7 @@ TEST_F(HttpTest, RedirectToHttpsWorksAfterIdleTime) {
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
-TEST_F(HttpTest, SimulatedTimeWaitsForSlowResponses) {
+TEST_F(HttpTest, SimulatedClockPausesUntilResponsesArrive) {
     int answers = 0;
     const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
     timers().every(30, forever(), ask, 6);
@@ -226,7 +226,7 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
     delayAnswers({});
 }
 
-TEST_F(HttpTest, CancelledRequestReportsNothing) {
+TEST_F(HttpTest, CancelledRequestDoesNotCallItsCallback) {
     RequestId inFlight = http().get(server.url("/hang"), forever(), keep());
     RequestId answered = http().get(server.url("/"), forever(), keep());
     {
@@ -271,7 +271,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
-TEST_F(HttpTest, ProgressIsCompleteBeforeResultIsReported) {
+TEST_F(HttpTest, DownloadProgressIsCompleteBeforeResultArrives) {
     double received = 0, total = 0;
     http().send(
         {.url = server.url("/large")}, forever(),
@@ -301,7 +301,7 @@ TEST_F(HttpTest, FileUrlsWorkOnlyIfAllowed) {
     EXPECT_FALSE(fetch({.url = fileUrl(file), .allowFile = true}).ok);
 }
 
-TEST_F(HttpTest, ReachabilityIsReportedOnlyWhenItChanges) {
+TEST_F(HttpTest, CallbackRunsOnlyWhenServerReachabilityChanges) {
     std::string told;
     std::unique_ptr<Reachability> monitor;
     monitor = std::make_unique<Reachability>(server.url("/"), 1000, [&](bool reachable) {

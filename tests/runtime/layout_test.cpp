@@ -57,7 +57,7 @@ Rect painted(const Layout& layout, int frame) {
     return {all.x / scale + area.x, all.y / scale + area.y, all.width / scale, all.height / scale};
 }
 
-TEST_F(LayoutTest, BoundsMatchPaintedPixels) {
+TEST_F(LayoutTest, BoundsEncloseExactlyThePaintedPixels) {
     for (const char* name : {"Notice", "ui.clips::SignButton"}) {
         const LayoutPtr layout = loadLayout(name);
         ASSERT_TRUE(layout) << name;
@@ -142,7 +142,7 @@ TEST_F(LayoutTest, RecursiveDrawingTerminates) {
     EXPECT_NE(log_.find("Broken.svg:2"), std::string::npos) << log_;
 }
 
-TEST_F(LayoutTest, PrerenderedPicturesMatchDirectRendering) {
+TEST_F(LayoutTest, PrerenderedPicturesLookLikeDirectRendering) {
     const std::string layouts = folder_ + "/layouts";
     std::filesystem::create_directories(layouts);
     std::ofstream(folder_ + "/soft.svg")

@@ -337,7 +337,7 @@ TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
     EXPECT_TRUE(last == shot().png()) << "while the stage is hidden, the last frame must stay";
 }
 
-TEST_F(Rendering, PartialRedrawMatchesFullRedraw) {
+TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
     Random chance(5);
     const TexturePtr ground = plain(width, height, 0x305070), kinds[] = {plain(24, 18, 0xff8000, 0.6), plain(40, 9, 0x20c0ff)};
     const auto anywhere = [&](DisplayObject& object) { object.setPosition(chance.unit() * width, chance.unit() * height); };

@@ -73,7 +73,7 @@ TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
     EXPECT_TRUE(sound().played().empty());
 }
 
-TEST_F(SoundTest, MusicContinuesAfterSoundServerRestart) {
+TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
     useServers();
     sound().playMusic("tone");
     std::ifstream server;

@@ -74,7 +74,7 @@ extern "C" int fcntl64(int file, int command, ...) {
 }
 extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
-TEST_F(StoresTest, ReloadedValuesKeepTheirTypes) {
+TEST_F(StoresTest, ReloadedDataKeepsItsTypes) {
     const std::string pixels("\0\xff\x80\n", 4);
     Value store = stores().open("as/../no");
     const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
@@ -263,7 +263,7 @@ TEST_F(StoresTest, DatabaseReservesNoSpaceOnAlmostFullDisk) {
     EXPECT_LT(storage().size("stores.db"), 100'000);
 }
 
-TEST_F(StoresTest, UnreadableRecordIsReportedAndKept) {
+TEST_F(StoresTest, UnreadableRecordIsKeptUnderAnotherName) {
     for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -389,7 +389,7 @@ TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     }
 }
 
-TEST_F(FilesTest, OnlyTheDefaultStorageFolderBecomesPrivate) {
+TEST_F(FilesTest, OtherUsersCannotReadDefaultStorageFolder) {
     using std::filesystem::perms;
     setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
     const std::filesystem::path own = userDataFolder("game"), linked = userDataFolder("linked"), disk = folder / "disk",

@@ -51,7 +51,7 @@ TEST(Text, AvoidsSingleWordOnLastLine) {
     EXPECT_LE(broken.bounds().width, 550);
 }
 
-TEST(Text, DotsDoNotMergeWithTheirLetters) {
+TEST(Text, UmlautDotsStaySeparateFromTheirLetters) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
         const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
         int parts = 0;

@@ -50,7 +50,7 @@ TEST(Value, ConvertsToRequestedTypeOrReturnsFallback) {
     }
 }
 
-TEST(Value, LongRecordKeepsOrderAndFindsKeys) {
+TEST(Value, RecordWithManyKeysKeepsTheirOrder) {
     Value record = Value::record();
     for (int i = 0; i < 1000; ++i) record.set(std::to_string(i), i);
     for (int i = 0; i < 1000; i += 3) EXPECT_TRUE(record.remove(std::to_string(i)));
@@ -137,7 +137,7 @@ TEST(Random, VisualEffectsDoNotChangeTheGamesRandomNumbers) {
     EXPECT_EQ(game(0), game(5));
 }
 
-TEST(Digest, MatchesKnownHashes) {
+TEST(Digest, ReturnsCorrectMd5AndSha1Hashes) {
     EXPECT_EQ(md5("abc"), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(sha1("abc"), "a9993e364706816aba3e25717850c26c9cd0d89d");
 }

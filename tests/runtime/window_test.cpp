@@ -248,7 +248,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     }
 }
 
-TEST_F(WindowTest, MouseReportsOneMovementPerGameStep) {
+TEST_F(WindowTest, MouseSendsOneMoveEventPerGameStep) {
     hearTouches();
     mouse(SDL_MOUSEMOTION, 10, 10);
     mouse(SDL_MOUSEBUTTONDOWN, 10, 10);

@@ -161,7 +161,7 @@ TEST_F(Accounts, NoLoadingSpinnerIsShownWithoutGameServices) {
     EXPECT_EQ(log().find("showWithoutCook"), std::string::npos);
 }
 
-TEST_F(Accounts, GuestProgressIsSentOnlyToSaveServer) {
+TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
     startAsGuest();
     world.forgetRequests();
     std::string lives = std::to_string(Main::player.life);
@@ -175,7 +175,7 @@ TEST_F(Accounts, GuestProgressIsSentOnlyToSaveServer) {
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 2 lives 5 gold 30 passed 1");
 }
 
-TEST_F(Accounts, OnlyFirstAccountReceivesGuestProgress) {
+TEST_F(Accounts, OnlyFirstAccountToLogInReceivesGuestProgress) {
     startAsGuest(7, 90);
     connect("vkm");
     EXPECT_TRUE(world.heard("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
@@ -229,7 +229,7 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
         << "the guest's progress must still be available for the guest's own first login";
 }
 
-TEST_F(Accounts, OlderGameVersionDoesNotLowerAccountLevel) {
+TEST_F(Accounts, LevelReachedInNewerGameVersionIsNotLost) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
@@ -297,7 +297,7 @@ TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
     EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
-TEST_F(Accounts, AccountProgressIsLoadedWhileSaveServerIsDown) {
+TEST_F(Accounts, AccountIsLoadedFromGameServerIfSaveServerIsDown) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
     world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
@@ -390,7 +390,7 @@ TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
     EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "the new player must be logged in after the level";
 }
 
-TEST_F(Accounts, AccountReplacesGuestBeforeSaveServerResponds) {
+TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
     Networking::connectTo("fbm");
@@ -446,7 +446,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, GuestsOnOneDeviceHaveSeparateSaves) {
+TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -709,7 +709,7 @@ TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
 
 // Both saves contain a win whose results were not shown yet. The game must count only the win and the quest progress in the
 // selected save.
-TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAreCounted) {
+TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAdvanceQuests) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -729,7 +729,7 @@ TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAreCounted) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(SaveConflicts, NewBoosterIsAnnouncedAfterPlayerSelectsServerSave) {
+TEST_F(SaveConflicts, BoosterUnlockedByServerSaveIsAnnounced) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");

@@ -161,7 +161,7 @@ TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
     }
 }
 
-TEST_F(GameServerCommands, NextCommandIsSentAfterATimeout) {
+TEST_F(GameServerCommands, TimeoutDoesNotBlockTheNextCommand) {
     goOnline();
     logIn("vkm");
     rt::delayAnswers([](const rt::HttpRequest& request) {
@@ -219,7 +219,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
-TEST_F(GameServerCommands, ValuesMissingInLoginResponseAreTakenFromSave) {
+TEST_F(GameServerCommands, DataMissingInLoginResponseIsTakenFromSave) {
     goOnline();
     server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
     logIn("vkm");

@@ -124,7 +124,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 
 // The player logs in while the game server is down, and does not play. When the server responds again, the game must show the
 // guest's progress.
-TEST_F(FirstLogin, AccountShowsGuestProgressAfterServerOutage) {
+TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     startAsGuest(7, 90);
     world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
@@ -318,7 +318,7 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
 
 // Because the servers fail, the account does not receive the guest's progress. The player wins levels until the account has the
 // guest's level, and logs in again.
-TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
+TEST_F(FirstLogin, TransfersGoldEvenIfAccountHasReachedGuestsLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");
@@ -331,7 +331,7 @@ TEST_F(FirstLogin, TransfersGoldIfGuestAndAccountHaveSameLevel) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
+TEST_F(FirstLogin, TransfersGoldDespiteAnEmptyLoginResponse) {
     startAsGuest(3, 900);
     join(1);
     world.set({Condition::Down}, "save");
@@ -347,7 +347,7 @@ TEST_F(FirstLogin, TransfersGoldAfterAnEmptyLoginResponse) {
 }
 
 // The save comes from an older version of the game, so it does not contain which progress the server knows.
-TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
+TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
     save.set("lostNetOnSoc", true);
@@ -358,7 +358,7 @@ TEST_F(FirstLogin, TransfersGuestProgressAfterAGameUpdate) {
 }
 
 // Another player logs in to the same social network before the first player's account has received the guest's progress.
-TEST_F(FirstLogin, TransfersGuestProgressToFirstOfTwoPlayers) {
+TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
     join(1);
     world.set({Condition::Down}, "save");

@@ -37,7 +37,7 @@ using ServerSettings = Guest;
 
 } // namespace
 
-TEST_F(ExpiringItems, AmuletLosesOneDayIfClockIsSetBack) {
+TEST_F(ExpiringItems, SettingDeviceClockBackCostsAmuletOneDay) {
     const int week = 7 * day;
     own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     Connection::emulateBoostersTimersChecking();
@@ -58,7 +58,7 @@ TEST_F(ExpiringItems, AmuletLosesOneDayIfClockIsSetBack) {
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
-TEST_F(ExpiringItems, AmuletKeepsRemainingTimeAfterSmallClockCorrection) {
+TEST_F(ExpiringItems, AmuletKeepsRemainingTimeDespiteSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     // The game accepts that the clock is set back by one minute. If it is set back by two minutes, the amulet loses a day.
@@ -141,7 +141,7 @@ TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
         }
 }
 
-TEST_F(ExpiringItems, FirstSubscriptionLastsTwoWeeks) {
+TEST_F(ExpiringItems, FirstSubscriptionOfAPlayerLastsTwoWeeks) {
     own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
     Connection::emulateBoostersTimersChecking();

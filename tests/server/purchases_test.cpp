@@ -110,7 +110,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
 
-TEST_F(GameServerRequests, MiniGameStartReportsSuccessOrFailure) {
+TEST_F(GameServerRequests, MiniGameStartCallsSuccessOrFailureCallback) {
     startLoggedIn({.level = 12});
     const std::pair<const char*, const char*> cases[] = {
         {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
@@ -344,7 +344,7 @@ TEST_F(Purchases, GuestCanBuyEvenIfSaveUploadsFail) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
 }
 
-TEST_F(ServerResponses, PlayerCanAcceptLivesAfterFailedPurchase) {
+TEST_F(ServerResponses, PlayerCanAcceptLivesFromFriendsDespiteFailedPurchase) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(me(), -2);
     for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);

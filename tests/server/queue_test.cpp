@@ -78,7 +78,7 @@ TEST_F(RequestQueue, RequiredRequestsFailImmediatelyWhileOffline) {
     EXPECT_EQ(told, "first+ needed- waits+ ");
 }
 
-TEST_F(RequestQueue, AllRequestsToServerFailAfterTwoTimeouts) {
+TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     constexpr auto needed = ServerLoader::OnCancel::Fail;
     goOnline();
     bool hangs = true;
@@ -128,7 +128,7 @@ TEST_F(RequestQueue, AllPendingRequestsFailBeforeNextPlayerLogsIn) {
     EXPECT_EQ(told, "first- second- reward- next player ");
 }
 
-TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
+TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, OfflineStatusIsReportedAfterOneSecond) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutServerAddress) {
+TEST_F(NetworkStatus, ListenersAreNotifiedImmediatelyIfNoServerAddressIsSet) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
@@ -178,7 +178,7 @@ TEST_F(NetworkStatus, CallersAreNotifiedInTheOrderOfTheirCalls) {
     EXPECT_EQ(answers, "a+c+d-");
 }
 
-TEST_F(NetworkStatus, DeviceSleepIsNotReportedAsAnOutage) {
+TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     std::string answer;
     rt::Owner asking;
     NetworkChecker& checker = NetworkChecker::getInstance();
@@ -194,7 +194,7 @@ TEST_F(NetworkStatus, DeviceSleepIsNotReportedAsAnOutage) {
     EXPECT_EQ(answer, "+");
 }
 
-TEST_F(NetworkStatus, ConnectionLossInBackgroundIsReportedOnReturn) {
+TEST_F(NetworkStatus, ConnectionLossInBackgroundNotifiesListenersOnReturn) {
     goOnline();
     int told = 0;
     rt::Owner listener;

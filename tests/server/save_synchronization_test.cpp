@@ -171,7 +171,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
 }
 
 // The first player's gold arrives late, while a second player is logged in and has just used a booster.
-TEST_F(SaveSynchronization, BoosterUsedBySecondPlayerIsNotDeductedFromFirst) {
+TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -199,7 +199,7 @@ TEST_F(SaveSynchronization, BoosterUsedBySecondPlayerIsNotDeductedFromFirst) {
 
 // The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
 // booster back.
-TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsReportedTwice) {
+TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -216,7 +216,7 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsReportedTwice) {
 }
 
 // The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
-TEST_F(SaveSynchronization, GuestProgressIsKeptAfterFailedTransfer) {
+TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     const struct {
         Condition save;
         int level, gold;
@@ -275,7 +275,7 @@ TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
 INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterLostPurchaseResponse) {
+TEST_F(SaveSynchronization, LostPurchaseResponseDoesNotRemoveTournamentPrize) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -285,7 +285,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterLostPurchaseResponse) {
     EXPECT_GE(gold(), 501) << world.heard("game,save");
 }
 
-TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterEmptyServerResponse) {
+TEST_F(SaveSynchronization, EmptyServerResponseDoesNotRemoveTournamentPrize) {
     startAsGuest(1, 30);
     losePrize();
     std::atomic<int> asked = 0;
@@ -299,7 +299,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptAfterEmptyServerResponse) {
 }
 
 // The save comes from an older version of the game, so it does not contain which progress the server knows.
-TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
+TEST_F(SaveSynchronization, GameUpdateOnPhoneKeepsAmuletBoughtOnTablet) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
     Value save = Connection::load();
@@ -323,7 +323,7 @@ TEST_F(SaveSynchronization, AmuletBoughtOnTabletIsKeptAfterGameUpdate) {
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
 // (`buyTime`) for both.
-TEST_F(SaveSynchronization, BoostersBoughtOnTabletAreKeptAfterOfflinePlay) {
+TEST_F(SaveSynchronization, OfflinePlayOnPhoneKeepsBoostersBoughtOnTablet) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
@@ -369,7 +369,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level and logs out before the server has responded. So the game does not know whether the server has
 // deducted a life.
-TEST_F(SaveSynchronization, LevelWonAfterLogoutReturnsTheSpentLife) {
+TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
@@ -385,7 +385,7 @@ TEST_F(SaveSynchronization, LevelWonAfterLogoutReturnsTheSpentLife) {
 
 // The player uses a booster and logs out before the game can report this to the server. The booster must not be deducted from the
 // next player.
-TEST_F(SaveSynchronization, BoosterUsedByFirstPlayerIsNotDeductedFromSecond) {
+TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -456,7 +456,7 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
 }
 
 // The response to opening the gift is lost, so only the server knows that the gift contained 200 gold.
-TEST_F(SaveSynchronization, OpenedGiftIsKeptAfterLostResponse) {
+TEST_F(SaveSynchronization, GoldFromGiftIsKeptDespiteLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
     world.set({Condition::Cut}, "game");
@@ -484,7 +484,7 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
 
 // Before an upload, the game asks for the gold in the player's account. After three responses without this number, the game
 // uploads the save anyway.
-TEST_F(SaveSynchronization, SaveIsUploadedEvenIfResponsesOmitGoldAmount) {
+TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
     world.script("up", [this](const world::Request& request) {
@@ -545,7 +545,7 @@ TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresSaveUploads) {
 }
 
 // The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
-TEST_F(SaveSynchronization, GoldBoughtOfflineIsKeptAfterWinOnTablet) {
+TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
     Connection::startLevel(Value::record());
@@ -574,7 +574,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
 }
 
 // In this save from an older version of the game, `known_to_server` is a single record and not a list.
-TEST_F(SaveSynchronization, OfflinePurchaseIsChargedAfterGameUpdate) {
+TEST_F(SaveSynchronization, OfflinePurchaseIsChargedDespiteGameUpdate) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
@@ -638,7 +638,7 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
 
 // After the win on the tablet, the server has as many lives as if it knew the last win on this device. The game must still upload
 // this win.
-TEST_F(SaveSynchronization, OfflineWinsAreKeptAfterWinOnTablet) {
+TEST_F(SaveSynchronization, OfflineWinsOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
     me()["user"].set("life_time", world::World::now());

@@ -86,7 +86,7 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
 
 // This test repeats the valid range of each value instead of reading it from `SaveRecord`. Otherwise it would not notice if a
 // range in `SaveRecord` were wrong.
-TEST_F(SavedProgress, SaveStaysValidAfterInvalidResponses) {
+TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                        [](rt::Event& event) { Main::player.updateFromObject(event.data); });
@@ -161,7 +161,7 @@ TEST_F(SavedProgress, NumberOfLevelStartsNeverDecreases) {
     EXPECT_EQ(Connection::load()["user"]["level_played"], Value::list({0, 4, 0, 3}));
 }
 
-TEST_F(SavedProgress, SaveWithFewerLevelsThanBeforeIsRejected) {
+TEST_F(SavedProgress, SaveWithFewerWonLevelsIsRejected) {
     Connection::load();
     const auto record = [](Value levels, int level) {
         return Value::record({{"levels", std::move(levels)}, {"user", Value::record({{"level", level}, {"life", 5}})}});

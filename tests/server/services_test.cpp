@@ -97,7 +97,7 @@ TEST_F(GameServices, ValidQuestRewardIsShownAndPaid) {
     EXPECT_EQ(Main::player.coins(), 80);
 }
 
-TEST_F(PlatformServices, GameServicesModuleReportsInvalidCalls) {
+TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
     const auto complaint = [](const std::function<void()>& call) -> std::string {
         try {
             return call(), "";

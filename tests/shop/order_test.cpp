@@ -258,7 +258,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     EXPECT_EQ(payments(), 2);
 }
 
-TEST_F(GoldPurchases, UnfinishedOrderOfPreviousPlayerBlocksGoldPack) {
+TEST_F(GoldPurchases, GoldPackCannotBeBoughtUntilPreviousPlayersOrderIsFinished) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -292,7 +292,7 @@ TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterLogout) {
+TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -321,7 +321,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterLogout) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 330);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedToBuyerAfterAccountChange) {
+TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteAccountChange) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -424,7 +424,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
-TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedAfterGameServicesLogin) {
+TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
     driver.devices.gameServices->answers.set("login", "cancel");
     startAsGuest(5);
     goToBank();
@@ -461,7 +461,7 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
 }
 
-TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToSecondAccount) {
+TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     startLoggedIn({.level = 12});
     toMap();
     world::join(world, {.id = "100777", .level = 7});

@@ -151,7 +151,7 @@ TEST_F(Shop, LevelTimerPausesWhileGoldShopIsOpen) {
     }
 }
 
-TEST_F(Shop, ConfirmationDialogReportsClosingOnce) {
+TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
     startAlone(*this, 9, 500);
     static std::string heard;
     const auto ask = [](int id) {

@@ -56,7 +56,7 @@ struct PendingPurchase : ShopTest, testing::WithParamInterface<Sale> {
 
 } // namespace
 
-TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsPaidOnce) {
+TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsChargedOnce) {
     const Sale& sale = GetParam();
     world::join(world, {.level = 12, .gold = 200});
     world::addLives(world::account(world, "fbm", "100000"), -2);

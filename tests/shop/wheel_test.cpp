@@ -187,7 +187,7 @@ TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
     EXPECT_NO_THROW(driver.at("btnStore"));
 }
 
-TEST_F(WheelOfFortune, NextSpinShowsPrizeFromLostResponse) {
+TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     openWheel(*this);
     server.set("next", 4);
     world.set({world::Condition::Cut}, "game");

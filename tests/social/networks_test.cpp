@@ -170,7 +170,7 @@ TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(SocialNetworks, EachLoginReportsOneResult) {
+TEST_F(SocialNetworks, EachLoginCallsItsCallbackOnce) {
     for (const std::string network : {"vkm", "okm", "mmm"}) {
         SCOPED_TRACE(network);
         outcomes.clear();
@@ -277,7 +277,7 @@ TEST_F(SocialNetworks, TokensAreSentOnlyOverSecureConnections) {
     EXPECT_EQ(error, "- the address is not https");
 }
 
-TEST_F(SocialNetworks, PendingRequestsEndBeforeLoginStarts) {
+TEST_F(SocialNetworks, PendingRequestsFailWhenLoginStarts) {
     enter({.network = "vkm"});
     std::string found;
     for (const char* id : {"100001", "100002"})

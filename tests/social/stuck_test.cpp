@@ -63,7 +63,7 @@ TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, RemainStuckAfterConnectionLoss) {
+TEST_F(StuckFriends, RemainStuckIfPlayerTriesToHelpOffline) {
     openMapWithTomStuck();
     world::join(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
@@ -131,7 +131,7 @@ TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
 
 using HelpRequests = WorldTest;
 
-TEST_F(HelpRequests, FriendsCanBeAskedAgainOnDifferentDayOfMonth) {
+TEST_F(HelpRequests, DailyLimitComparesOnlyTheDayOfTheMonth) {
     constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // noon on the fifth of March
     startAsGuest();
     const auto startOn = [](double time) {

@@ -89,7 +89,7 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonWorksAlthoughDisabledReturnsTrue) {
+TEST_F(ButtonTest, NewButtonIsClickableDespiteItsDisabledFlag) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());
@@ -104,7 +104,7 @@ TEST_F(ButtonTest, NewButtonWorksAlthoughDisabledReturnsTrue) {
     EXPECT_TRUE(button->filter());
 }
 
-TEST_F(ButtonTest, CheckBoxChangesEvenIfReleasedOutside) {
+TEST_F(ButtonTest, CheckBoxTogglesEvenIfFingerIsLiftedOutside) {
     const auto box = std::dynamic_pointer_cast<BaseCheckBox>(put("ui.clips::BaseCheckBox"));
     ASSERT_TRUE(box);
     const rt::Rect area = box->boundsIn(rt::stage());
@@ -118,7 +118,7 @@ TEST_F(ButtonTest, CheckBoxChangesEvenIfReleasedOutside) {
     EXPECT_EQ(box->frame(), BaseCheckBox::RED);
 }
 
-TEST_F(ButtonTest, IdleButtonSlowlyChangesItsWidth) {
+TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
     const auto button = std::dynamic_pointer_cast<ButtonAnim>(put(plain));
     ASSERT_TRUE(button) << "devices with large screens must use animated buttons";
     const double width = button->localBounds().width;

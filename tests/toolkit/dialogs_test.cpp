@@ -333,7 +333,7 @@ TEST_F(DialogTest, NewDialogCanOpenWhilePreviousDialogCloses) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, SharedWidgetsSurviveDialogRebuild) {
+TEST_F(DialogTest, SocialNetworkButtonSurvivesRebuildOfItsDialog) {
     Main::socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
     const auto host = card("host");
     const auto ok = host->getChild<Button>("btnShare").shared<Button>();

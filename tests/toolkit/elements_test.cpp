@@ -117,7 +117,7 @@ TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
     }
 }
 
-TEST_F(ElementTest, ScrollBarThumbIsAPlainContainer) {
+TEST_F(ElementTest, ScrollBarThumbIsNotAButton) {
     const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
@@ -208,7 +208,7 @@ TEST_F(ElementTest, AllFramesOfTallLayoutFitIntoTexture) {
     rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
 }
 
-TEST_F(LostContextTest, ScreenIsUnchangedAfterGraphicsContextLoss) {
+TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
     rt::Bitmap face(40, 40);
     face.fill(0x2ec4d4);
@@ -238,7 +238,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedAfterGraphicsContextLoss) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, DisplayRootAddsObjectsToGameContainer) {
+TEST_F(WidgetScreen, DisplayRootPutsNewChildrenIntoItsGameContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

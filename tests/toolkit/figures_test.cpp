@@ -35,7 +35,7 @@ protected:
     }
 };
 
-TEST_F(FigureTest, EveryAnimationReportsItsEndOnce) {
+TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
     EXPECT_NEAR(secondsOf(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
     EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // the magic wand takes two seconds before it strikes
     secondsOf(*show<SkelLocust>(), SkelObject::SHOW);
@@ -51,7 +51,7 @@ TEST_F(FigureTest, EveryAnimationReportsItsEndOnce) {
     secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, CallbackOfEndlessAnimationRunsAfterNextAnimation) {
+TEST_F(FigureTest, CallbackOfEndlessAnimationRunsWhenNextAnimationEnds) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(

@@ -94,7 +94,7 @@ TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
     EXPECT_EQ(next->items.size(), 15u);
 }
 
-TEST_F(ParticleTest, PauseStopsCurrentAndNewEffects) {
+TEST_F(ParticleTest, PauseFreezesEffectsAndPreventsNewOnes) {
     const rt::Batch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
     steps(2);
     const rt::Matrix before = tinsel->items[0].place;

@@ -55,7 +55,7 @@ protected:
 
 } // namespace
 
-TEST_F(BrowserTest, LoginUrlMustMatchExpectedHost) {
+TEST_F(BrowserTest, OnlyTheExpectedLoginUrlIsAllowed) {
     WebBrowser::checkURL = "https://login.example.org/done";
     for (const auto& [url, allowed] : {
              std::pair{"https://login.example.org/done?token=1", true},
@@ -97,7 +97,7 @@ TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
-TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayOtherServers) {
+TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayPhotosFromOtherServers) {
     const LoopbackServer silent([](const std::string&) { return LoopbackServer::hangUp; });
     rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
@@ -110,7 +110,7 @@ TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayOtherServers) {
     EXPECT_LE(silent.requests(), 1) << "the first request is still unanswered, so there must not be a second request";
 }
 
-TEST_F(AvatarTest, PhotoLoadsAfterLongConnectionLoss) {
+TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
     const auto away = holder(), before = holder();
     waitForNetwork();
     driver.setNetwork(rt::Network::Off); // the game has not noticed yet that the connection is lost

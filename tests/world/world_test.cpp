@@ -54,7 +54,7 @@ std::string outputOf(const std::string& command) {
 
 } // namespace
 
-TEST_F(SimulatedGameServer, SavesProgressAndReportsFriends) {
+TEST_F(SimulatedGameServer, SavesProgressAndSendsListOfFriends) {
     startLoggedIn({.level = 12, .gold = 77, .friends = 4});
     EXPECT_EQ(Main::player.level(), 12);
     EXPECT_EQ(Main::player.coins(), 77);

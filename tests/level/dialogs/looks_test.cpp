@@ -71,7 +71,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
 
 using TopFriendsList = AroundALevel;
 
-TEST_F(TopFriendsList, DoesNotAppearOrDisappearWhileWindowIsOpen) {
+TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
     startLoggedIn({.level = 17});
     goToMap();
     driver.resize(1920, 1080);

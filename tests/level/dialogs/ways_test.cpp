@@ -178,7 +178,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
 
 INSTANTIATE_TEST_SUITE_P(Types, DialogsOfEachLevelType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
 
-TEST_F(LevelDialogs, ExtraTimeItemRestartsTheCountdown) {
+TEST_F(LevelDialogs, ExtraTimeItemAddsFifteenSecondsWhenTimeHasRunOut) {
     startAsGuest(13);
     UserBoosters::addBooster(ShopListItems::ADD_TIME, 1);
     shape(12, Game::ON_TIME);
@@ -334,7 +334,7 @@ TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeLevelRestarts) {
     EXPECT_EQ(world.last("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
 }
 
-TEST_F(LevelDialogs, LastChanceDialogHandlesRotationAndDoubleTaps) {
+TEST_F(LevelDialogs, DoubleTapInLastChanceDialogBuysMovesOnlyOnce) {
     startLoggedIn({.level = 12, .gold = 100});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -501,7 +501,7 @@ TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
     }
 }
 
-TEST_F(LevelDialogs, PlayerCanAskFriendForHelpAfterGrantingPermission) {
+TEST_F(LevelDialogs, PlayerCanAskFriendForHelpAfterAllowingFacebookPosts) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -772,7 +772,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     EXPECT_TRUE(says("8/8"));
 }
 
-TEST_F(LevelDialogs, EightLivesAreShownAsFiveHeartIcons) {
+TEST_F(LevelDialogs, FiveHeartIconsRepresentUpToEightLives) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
@@ -852,7 +852,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     }
 }
 
-TEST_F(LevelDialogs, FriendsListStaysVisibleAfterConnectionLoss) {
+TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
     startLoggedIn({.level = 12});
     goToMap();
     driver.press("12");
