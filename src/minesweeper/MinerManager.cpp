@@ -43,8 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// If this entry of the top list belongs to the player, writes the player's name into the entry, copies the player's place and
-// stars from the entry to MinerManager, and returns true.
+// Returns true if the entry belongs to the player. The entry then gets the player's name, and MinerManager gets the player's
+// place and stars.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);
@@ -73,8 +73,7 @@ void MinerManager::forget() {
     topList = rt::Value::list();
 }
 
-// After a game, the lobby opens before the server has sent a new top list. Therefore, this function adds the new stars to the
-// player's entry in the old top list and moves the entry to its new place.
+// After a game, the lobby opens before the server has sent a new top list. So this function updates the old list.
 void MinerManager::addStars(int count) {
     totalStars += count;
     rt::Value::Items& entries = topList.items();

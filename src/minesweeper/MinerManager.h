@@ -15,8 +15,7 @@ class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
     static constexpr int TIME_TO_NEXT_GAME = Timestamp::DAY;
-    // Kinds of top lists. A small list is shown without photos. For a big list, the names and photos of the players are loaded
-    // from the social network.
+    // Kinds of top lists. Only the big list shows the players' photos.
     static constexpr const char* SMALL_TOP = "small";
     static constexpr const char* BIG_TOP = "big";
 
@@ -30,8 +29,8 @@ public:
     static inline int costTip = 9;                // price of a hint, in gold
     static inline int costGame = 19;              // price of a game, in gold, if no free game is left
     static inline rt::Value miner_type = nullptr; // kind of `topList`: SMALL_TOP or BIG_TOP; null: not loaded yet
-    // The best players of the tournament. Each entry is a record with the members "id", "name", "place", "stars", "photo" and
-    // "me". "me" is true in the player's own entry.
+    // The best players of the tournament, as records {id, name, place, stars, photo, me}. `me` is true in the player's own
+    // record.
     static inline rt::Value topList = rt::Value::list();
     static inline bool isGoToMap = false; // true: after the current game, show the map without opening the lobby
     bool isStarting = false;              // true while the data for the lobby is loading

@@ -9,9 +9,8 @@ namespace hollyfen {
 class BoosterButton;
 class SettingsPanelMobile;
 
-// The controls around the field of the minesweeper mini-game: the bucket that collects stars, the number of mines left, the
-// booster bar, and the buttons for a hint, gold, the rules and the settings. The panel covers the whole screen. Its coordinates
-// are interface units (see `Dim`). It dispatches `SapperEvent::SHOW_HINT` and `SapperEvent::COLLECTED_ALL_STAR`.
+// The controls around the field of the minesweeper mini-game, for example the score, the booster bar and the hint button. The
+// coordinates are interface units (see `Dim`).
 class MinesweeperGamePanel : public Container {
 public:
     static constexpr int BOOSTER_BUTTON_WIDTH = 120;

@@ -61,8 +61,7 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // While a booster is being used, the field is locked, and enableButtons() leaves the hint button and the rules button
-    // disabled. enableButtons() is called again when the booster's effect has ended (SapperEvent::UNLOCK_BUTTONS).
+    // While a booster is being used, the buttons stay disabled. SapperEvent::UNLOCK_BUTTONS enables them at the end.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

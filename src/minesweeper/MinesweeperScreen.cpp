@@ -210,10 +210,9 @@ void MinesweeperScreen::endWhenStarsAreIn() {
     }
 }
 
-// Called when the player confirms the quit dialog. The game may have been won or lost while the quit dialog was open. If the game
-// is won, do nothing, because the screen closes by itself when all stars have arrived.
+// Called when the player confirms the quit dialog. The game may have ended while this dialog was open.
 void MinesweeperScreen::closeGame() {
-    if (state_ == State::Won) return;
+    if (state_ == State::Won) return; // the screen closes by itself when all stars have arrived
     if (state_ == State::Playing || state_ == State::Lost)
         Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
     hideGame();

@@ -8,9 +8,8 @@ namespace hollyfen {
 class MinerField;
 class MinesweeperGamePanel;
 
-// The screen of the minesweeper mini-game. If the player loses and plays again, the same screen is used for the next game. The
-// screen is destroyed on the return to the map. It reports the result of each game to the server at most once. Other classes
-// access the screen through `MinesweeperManager`.
+// The screen of the minesweeper mini-game. If the player loses and plays again, the screen is reused. Other classes access it
+// through `MinesweeperManager`.
 class MinesweeperScreen : public rt::Sprite {
 public:
     MinesweeperScreen();
@@ -27,9 +26,13 @@ protected:
     void created() override;
 
 private:
-    // Won and Lost: the game is over, but stars may still be flying to the bucket. Reported: the lost game was reported to the
-    // server, and a window asks whether the player wants to play again. Leaving: the screen is closing.
-    enum class State { Playing, Won, Lost, Reported, Leaving };
+    enum class State {
+        Playing,
+        Won,      // stars may still be flying to the bucket
+        Lost,     // stars may still be flying to the bucket
+        Reported, // the loss was reported to the server, and a window offers a new game
+        Leaving   // the screen is closing
+    };
 
     void createBackdrop();
     void listen();

@@ -2,8 +2,7 @@
 
 namespace hollyfen {
 
-// Some quests depend on values that no game event reports, such as the player's level, stars and gold. These functions read the
-// current values and report them to the active quests.
+// Reports values that no game event reports, such as the player's level, stars and gold, to the active quests.
 class CompleteCheckers {
 public:
     static void checkAll();
@@ -16,8 +15,8 @@ public:
     static void checkPlayersBehind();
     static void onFriendOvertaken(); // must be called when the player has overtaken a friend on the map by winning a level
     static void checkPlayerAmulets();
-    // Completes conditions that ask the player to join the game's group in the social network. Does not check whether the player
-    // has joined the group. Does nothing if the social network has no groups.
+    // Completes conditions about joining the game's group in the social network. Does not check whether the player has joined the
+    // group.
     static void checkInGrop();
 };
 

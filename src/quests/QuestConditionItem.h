@@ -8,11 +8,10 @@
 
 namespace hollyfen {
 
-// A condition for starting or completing a quest. `have` is the player's progress, and `need` is the progress that meets the
-// condition. The class dispatches CHANGE whenever `have` changes.
+// A condition for starting or completing a quest. It is met when the player's progress `have` reaches `need`.
 class QuestConditionItem : public rt::Dispatcher {
 public:
-    static constexpr const char* CHANGE = "change";
+    static constexpr const char* CHANGE = "change"; // event: `have` has changed
     // Values of `track_type`. ACCUMULATIVE: each reported value is added to `have`. INSTANTANEOUS: each reported value replaces
     // `have`.
     static constexpr int ACCUMULATIVE = 0, INSTANTANEOUS = 1;

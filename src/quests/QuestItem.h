@@ -6,9 +6,7 @@
 
 namespace hollyfen {
 
-// A quest with its conditions and its reward. The state can only advance to a higher number. Each change of the state dispatches
-// QuestEvent::QUEST_STATE_CHANGE. The listeners of this event can change the state again or destroy the quest. A destroyed quest
-// has the id -1.
+// A quest with its conditions and its reward.
 class QuestItem : public rt::Dispatcher, public std::enable_shared_from_this<QuestItem> {
 public:
     using Conditions = std::vector<std::shared_ptr<QuestConditionItem>>;
@@ -38,11 +36,12 @@ public:
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
 
-    // Reads the quest from its stored data. If a value is missing in the record, the member keeps its old value, except for
-    // `quest_id` and `skipPrice`, which become 0. Conditions that the quest already has are updated, and new conditions are
-    // added.
+    // Reads the quest from its stored data. Missing values do not change the members, except that `quest_id` and `skipPrice`
+    // become 0.
     void setData(const rt::Value& record);
     int state() const { return state_; }
+    // Does nothing if `state` is lower than the current state. The listeners of QUEST_STATE_CHANGE can change the state again or
+    // destroy this quest.
     void setState(int state);
     std::string firstKey() const; // returns the type of the first condition for completing the quest; empty: none
 
@@ -50,7 +49,7 @@ public:
     void waitForComplete();
     void checkComplete();
     void release(); // removes this quest's listeners from its conditions
-    void destroy();
+    void destroy(); // also sets `quest_id` to -1
 
 private:
     void checkStart();

@@ -18,9 +18,8 @@ namespace {
 
 using Storage = QuestMobileLocalStorage;
 
-// Maximum number of times that runCheckers() calls CompleteCheckers::checkAll() in a row. Two calls are usually enough. Without
-// this maximum, a wrongly configured condition could cause an endless loop. For example, if every call adds the player's gold to
-// the progress again, the progress never stops changing.
+// Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
+// endless loop.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {
@@ -137,8 +136,7 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// When CompleteCheckers::checkAll() reports progress, the quests are reloaded, and reload() calls this function again. This
-// nested call returns immediately, and the outer call then calls checkAll() once more.
+// If checkAll() reports progress, reload() calls this function again. This nested call only requests another round.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;

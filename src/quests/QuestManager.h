@@ -18,10 +18,8 @@ class QuestConditionItem;
 class QuestItem;
 class QuestMobileLocalStorage;
 
-// Manages the current player's quests. QuestMobileLocalStorage stores the progress of the quests, and this class sends every
-// change to the storage as a message. When the storage has changed, this class reads the active quests again and dispatches
-// NetworkEvent::QUEST. The quest lists can therefore change during each call that reports progress or changes a quest, so loops
-// must run over copies of these lists. If there is no storage, the player has no quests, and no progress is counted.
+// Manages the current player's quests. Each report of progress can change the lists of quests, so loops must run over copies of
+// these lists.
 class QuestManager : public rt::Dispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;
@@ -31,14 +29,13 @@ public:
     static bool hasInstance() { return instance_ != nullptr; }
     static void destructor();
 
-    // `isQuestNew`: true if any quest is new. `isQuestDone`: true if any quest is done, but its reward was not paid yet. The
-    // local notifications use these flags in the main menu, where no QuestManager exists. Therefore, the flags are static.
+    // `isQuestNew`: a quest is new. `isQuestDone`: a reward was not paid yet. The local notifications use these flags after the
+    // QuestManager has been destroyed.
     static inline bool isQuestNew = false, isQuestDone = false;
     static void checkQuestsForLocalPush();
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
 
-    // Skips an active quest. The player pays gold for this and gets no reward. If the player has too little gold, the quest is
-    // not skipped, and the window that sells gold opens. Does nothing if the quest is already done.
+    // Skips an active quest for gold, without a reward. If the player has too little gold, opens the window that sells gold.
     static void buyQuest(int id);
     static void payReward(QuestItem& quest); // if the state is STATE_REWARD, pays the reward and completes the quest
 
@@ -61,8 +58,8 @@ public:
     // Reports progress for a single condition of a single quest.
     void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value);
     void trackProgressOnLevel(std::string_view key, int level); // reports a won level to all conditions that list this level
-    // Every report of progress is saved and uploaded. To save and upload less often, a running level collects its progress in two
-    // queues. The first queue is for progress that counts even if the player loses the level.
+    // To save and upload less often, a running level collects its progress in two queues. The first queue also counts if the
+    // player loses.
     void QueueTrackProgress(std::string_view key, int value, int itemId = -1);
     void SendQueue(); // reports the progress in the first queue and empties the queue
     // The second queue is for progress that counts only if the player wins the level.
@@ -70,8 +67,8 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Name of the member of the save that stores the progress from a won level until the quests have counted this progress. The
-    // format is the same as in queued(). For the event BOSS_ON_LEVEL, the item id is the number of the level.
+    // Member of the save with the progress of a won level that the quests have not counted yet. The format is the same as in
+    // queued().
     static constexpr const char* WON = "quest_counts";
     void countWon(); // reports the progress that is stored under WON, and removes it from the save
 

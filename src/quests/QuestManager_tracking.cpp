@@ -33,9 +33,6 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
             if (condition->counts(key, itemId)) condition->track(value);
 }
 
-// If the progress finishes a quest, track() immediately sends the quest's new state to the storage, and all quests are reloaded.
-// They temporarily lose the new progress, because the storage does not contain it yet. The call of send() at the end stores the
-// progress and reloads the quests again.
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!isEnabled("trackProgress")) return;
     const Connection::OneSave together;
@@ -48,6 +45,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->track(value);
         }
     }
+    // If track() has finished a quest, all quests were reloaded and have lost this progress. This message restores it.
     if (changed) send(progressMessage(key, value, itemId));
 }
 
@@ -96,7 +94,7 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 
 void QuestManager::applyQueue(const Queue& queue) {
     const Connection::OneSave together;
-    for (const auto& [what, sum] : queue)
+    for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, the item id is the number of the level
         what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
                                                 : trackProgress(what.first, sum, what.second);
 }

@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// These functions report the player's level and completed quests to the quests that have not started yet. The progress towards
-// the start of a quest is not saved. Therefore, these functions must be called each time the quest objects are created.
+// Reports progress to the quests that have not started yet. Must be called whenever these QuestItem objects are created, because
+// this progress is not saved.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

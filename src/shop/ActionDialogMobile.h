@@ -6,15 +6,12 @@ namespace hollyfen {
 
 class Booster;
 
-// A window with a carousel of the shop's items on sale. If there is a sale, the window opens once per run of the game, in the
-// main menu. While the window is open, `Dialog::hideAll` does nothing.
+// A window with the shop's items on sale. It opens once per run of the game, in the main menu.
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    // Opens the window after a short delay. Does nothing if the main menu is not on the screen, if there are no items on sale, or
-    // if the window was already shown in this run. While the spinner or the dialog `SyncDialog` is shown, the window has to wait.
+    // Opens the window after a short delay, if there is a sale and the window was not shown in this run yet.
     static void offer();
-    // Shows the window. If the main menu is no longer on the screen, or if the player cannot use any of the items on sale,
-    // destroys the window instead.
+    // Shows the window, or destroys it if the player has left the main menu or cannot use any item on sale.
     void show() override;
     // Removes the items whose sale has ended. If no item is left, closes the window.
     void refresh() override;

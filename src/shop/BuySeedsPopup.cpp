@@ -67,8 +67,7 @@ void BuySeedsPopup::fill() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
-// Lays out the packs side by side, or one below the other in portrait orientation. All packs get the same amount of space. Each
-// pack is centred in its space.
+// Lays out the packs in equal spaces: side by side, or one below the other in portrait orientation.
 void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
     auto& room = getChild<rt::Holder>("packs");
     const bool upright = Dim::isPortrait();
@@ -107,8 +106,7 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    // If the player has just bought a pack at a reduced price, the map's sale button must disappear, because each player can buy
-    // only one pack at a reduced price.
+    // Hide the map's sale button if the player has just used their only chance to buy a pack at a reduced price.
     if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }
 

@@ -8,8 +8,7 @@ namespace hollyfen {
 
 class BubbleMain;
 
-// The bank, which is the window that sells packs of gold for real money. It lists the packs for which the store has reported a
-// price. If there is no such pack, the window shows a message.
+// The bank: the window that sells packs of gold for real money. It lists only packs for which the store has reported a price.
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;

@@ -7,15 +7,13 @@
 
 namespace hollyfen {
 
-// Stores the current sales of gold packs, which the save server announces. During a sale, the player gets extra gold with certain
-// packs. Each pack is identified by its product name, for example "coins_pack_100". This class is not a window, in spite of its
-// name.
+// Stores the current sales of gold packs, in which the player gets extra gold. This class is not a window, in spite of its name.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    // Replaces all sales. The keys of both records are product names. `gold` contains the extra gold, and `secondsLeft` the
-    // number of seconds until the sale ends. A product without an entry in `secondsLeft` is on sale without a time limit.
+    // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: a product
+    // without an entry has no time limit.
     static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
     static int bonusOf(const std::string& product);

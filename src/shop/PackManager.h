@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Collects statistics about the discount packs. The game offers these packs when the player has lost a level, so that the player
-// can continue the level. The statistics are sent to the server only if `Connection::IS_PACKS_ENABLE` is true.
+// Collects statistics about the discount packs, with which the player can continue a lost level. Sends them only if
+// `Connection::IS_PACKS_ENABLE` is true.
 class PackManager {
 public:
     static PackManager& instance();

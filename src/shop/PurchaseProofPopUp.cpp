@@ -118,8 +118,7 @@ void PurchaseProofPopUp::confirm() {
     }
     const int price = price_, count = count_;
     showTerms();
-    // If the player would now pay more or get less than before, do not buy the item yet. The window now shows the new price and
-    // the new amount, and the player can confirm the purchase again.
+    // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
     if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();

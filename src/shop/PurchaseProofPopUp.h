@@ -8,9 +8,7 @@ namespace hollyfen {
 
 class Booster;
 
-// A window that asks the player to confirm a purchase for gold. The window can open on any screen. It closes when the purchase is
-// complete. If the player has too little gold or the server refuses the purchase, the window stays open, so that the player can
-// try again.
+// Asks the player to confirm a purchase for gold. If the purchase fails, the window stays open, so that the player can try again.
 class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
@@ -18,9 +16,7 @@ public:
         std::string giver; // picture of the character who gives the quest, for example "quest_dialog_cat"
     };
 
-    // Asks whether to buy `item`. Calls `bought` when the player has bought the item. Calls `closed` exactly once: when the
-    // window has closed, or immediately if the window cannot open. The window cannot open if a loading screen is shown or if the
-    // window is already open.
+    // Asks whether to buy `item`. Calls `bought` after the purchase. Calls `closed` exactly once, even if the window cannot open.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
     // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This window does not take the gold, so
     // `confirmed` must take it.

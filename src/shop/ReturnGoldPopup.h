@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// Tells the player that the server has refunded gold. The class `Connection` adds the gold to the player's balance immediately,
-// without waiting for this window. The window is not a pop-up, because a pop-up closes as soon as another window appears, and the
-// player might not have read the message yet.
+// Tells the player that the server has refunded gold. Not a pop-up, because another window would close it before the player has
+// read the message.
 class ReturnGoldPopup : public SingleDialog<ReturnGoldPopup> {
 public:
-    void show() override; // adds `Connection::refundMoneyAmount` to the amount that the window shows
+    // Adds `Connection::refundMoneyAmount` to the amount that the window shows. Only `Connection` gives this gold to the player.
+    void show() override;
 
 protected:
     std::string parseUIClass() const override { return "ReturnGoldPopup"; }

@@ -27,8 +27,7 @@ void SeedPackItem::created() {
     rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
-// Shows how much gold the pack contains. During a sale, the player gets extra gold in addition to the pack's `count`. The pack's
-// member `bonus` is not added, because `count` already includes it.
+// Shows how much gold the pack contains, and the extra gold of a sale. The pack's `count` already includes its `bonus`.
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();

@@ -44,8 +44,7 @@ bool SeedsSaleDialog::takeOffer() {
     return true;
 }
 
-// Returns true if the offer in this window is no longer valid, because the player has bought a pack at a reduced price, or
-// because the game now offers a different pack.
+// Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.
 bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
 }

@@ -5,16 +5,14 @@
 
 namespace hollyfen {
 
-// Offers a pack of gold at a reduced price. Each player can buy only one pack at a reduced price. The number of days since the
-// player's registration determines which pack the window offers.
+// Offers a pack of gold at a reduced price. Each player can buy only one such pack. The offer depends on the days since the
+// player's registration.
 class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
 public:
-    // True if the window must open by itself when the map appears. At present, the game never sets this variable to true, so the
-    // window opens only when the player presses the map's sale button.
+    // True if the window must open by itself when the map appears. At present, the game never sets this variable to true.
     static inline bool need_to_show = false;
 
-    // Shows the window if the player can buy the offered pack now. Otherwise destroys the window, for example if the map is not
-    // on the screen, if there is no internet connection, or if the store has not reported a price for the pack.
+    // Shows the window, or destroys it if the player cannot buy the offered pack now, for example without an internet connection.
     void show() override;
 
 protected:

@@ -19,8 +19,7 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items that the shop sells, in the order of the catalogue. If an item is part of a special offer, the list contains
-// the offer instead of the normal item. Offers for items that the shop does not normally sell are added at the end.
+// Returns the items that the shop sells. Special offers replace the normal items. Offers for other items are added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();

@@ -86,8 +86,7 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        // Add the particles to the list's visible area, not to the sprite that contains the cards. Otherwise the list would treat
-        // the particles as another card, and might hide them.
+        // Add the particles to the list's visible area. In the sprite with the cards, the list would treat them as another card.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);

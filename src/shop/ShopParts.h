@@ -23,8 +23,7 @@ void followGold(const Container& window);
 // Shows the item's price on the button, and updates it when a sale begins or ends.
 void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
-// Returns a text that says how much the player gets: "x3" for three boosters, or how long an amulet lasts. Empty if the item's
-// name already says what the player gets.
+// Returns how much the player gets, for example "x3" or "7 days". Empty: the item's name already says what the player gets.
 std::string amountOf(const Booster& item, int count);
 void tellFailure(const char* textKey); // shows the player a short message about a failure
 

@@ -31,8 +31,8 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// Shows stars and a flare where the magic wand hits a cell. The stars and the flare must not be children of the BoosterAnimation,
-// because they stay visible after the BoosterAnimation has been disposed.
+// Shows stars and a flare where the magic wand hits a cell. They stay visible longer than the BoosterAnimation, so they must not
+// be its children.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
@@ -87,10 +87,10 @@ void BoosterAnimation::playCatJump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-// Plays the booster's animation, and prevents the device's screen from rotating until the animation ends. If the player leaves
-// the mini-game during the animation, LevelLoadingPanel allows the rotation again.
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
+    // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel sets this
+    // variable to true.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
     BoosterCursorView::handOver(*figure);

@@ -6,13 +6,11 @@ namespace hollyfen {
 
 class SkelObject;
 
-// Shows the animation of a booster in front of the mine field. At the end of the animation, this object disposes itself and calls
-// `apply`, which applies the booster's effect to `cells`. If the booster has no animation or `cells` is empty, `apply` is called
-// immediately. If this object is destroyed during the animation, `apply` is never called.
+// Shows the animation of a booster in front of the mine field, and then disposes itself.
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;
-    // Starts the animation. Must be called after this object has been added to its parent.
+    // At the end of the animation, calls `apply` with `cells`. Must be called after this object has been added to its parent.
     void startAnimation(int booster, Apply apply, BaseCell::List cells);
 
 private:

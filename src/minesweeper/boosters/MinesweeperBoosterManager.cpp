@@ -22,24 +22,24 @@ namespace hollyfen {
 
 namespace {
 
-// Milliseconds between the selection of a booster and the first touch that can select a cell. Without this delay, the touch on
-// the booster's button would also select a cell.
+// Milliseconds until a touch can select a cell for the booster. Otherwise, the touch on the booster's button would also select a
+// cell.
 constexpr int listenDelay = 50;
 constexpr double cursorSeconds = 0.1;
-// Seconds between the purchase of a booster and its use. Without this delay, the animation of the cat booster would start behind
-// the purchase window, which is still closing.
+// Seconds between the purchase of a booster and its use. Otherwise, the purchase window would cover the start of the animation.
 constexpr double secondsAfterPurchase = 0.5;
 
-// The booster for which the player is selecting a cell. `cursor` shows this booster on the field. `target` is the selected cell;
-// null: the player has not selected a cell yet.
+// The booster for which the player is selecting a cell.
 struct Aim {
     std::shared_ptr<Booster> booster;
-    rt::Weak<BoosterCursorView> cursor;
-    rt::Weak<CellView> target;
+    rt::Weak<BoosterCursorView> cursor; // shows the booster on the field
+    rt::Weak<CellView> target;          // the selected cell; null: none yet
 } aim;
 
 MinesweeperGamePanel& panel() { return *MinesweeperGamePanel::currentInstanse; }
 
+// True for the tambourine booster (BOOST_PLUS_1) and the cat booster, which act immediately. For other boosters, the player first
+// selects a cell.
 bool isInstant(const Booster& booster) {
     return booster.number() == ShopListItems::BOOST_PLUS_1 || booster.number() == ShopListItems::BOOST_CAT;
 }
@@ -108,8 +108,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    // Disable the hint button and the rules button. If the player has just bought this booster, these buttons are enabled,
-    // because the purchase window enables them when it closes.
+    // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
+    // closes.
     panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);

@@ -8,9 +8,7 @@ namespace hollyfen {
 
 class Booster;
 
-// Handles boosters in the minesweeper mini-game. When the player touches a booster that they do not own, a purchase window opens.
-// The tambourine booster (BOOST_PLUS_1) and the cat booster act immediately. For the magic wand (BOOST_PICK) and the locust
-// booster, the player first selects a cell and confirms the selection. A booster that would have no effect is not used up.
+// Lets the player buy and use boosters in the minesweeper mini-game. A booster that would have no effect is not used up.
 class MinesweeperBoosterManager {
 public:
     static inline bool lockBoosters = false; // true: ignore touches on boosters, because the game is won

@@ -7,9 +7,8 @@ namespace hollyfen {
 
 class MinesweeperDifficult;
 
-// The lobby of the minesweeper mini-game. It shows the time left in the tournament, the top list with the prizes, the
-// difficulties and the Play button. The player cannot use the map while the lobby, the rules or a game is open. Closing the lobby
-// unlocks the map.
+// The lobby of the minesweeper mini-game, with the tournament's top list and the difficulties. The map stays locked until the
+// player closes the lobby.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();   // opens the lobby; the first call on this device opens the rules before the lobby

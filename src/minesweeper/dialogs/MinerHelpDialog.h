@@ -6,11 +6,11 @@
 
 namespace hollyfen {
 
-// Offers to ask a friend for help when the player touches a mine for the first time in a game. Only Facebook users see this
-// window. If the request is sent, `onContinue` is called, and the game continues. If the player closes the window or the request
-// fails, `onEnd` is called, and the game is lost.
+// Offers to ask a friend for help when the player touches the first mine of a game. Only Facebook users see this window.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
+    // `onContinue` is called when the request to the friend was sent. `onEnd` is called if the player closes the window or the
+    // request fails.
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
 
 protected:

@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// A row of the tournament's top list. It shows a player's place, name, stars and prize. If the name is missing in `entry`, the
-// row loads the player's name and photo from the social network and stores them in `entry`.
+// A row of the tournament's top list. If `entry` contains no name, the row loads the player's name and photo into `entry`.
 class MinerPlayerItem : public Container {
 public:
     explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}

@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the rules of the minesweeper mini-game. Before a game, the window's Play button starts the game or opens the lobby.
-// During a game, this button closes the window, and the game continues.
+// Shows the rules of the minesweeper mini-game. The window's Play button starts or continues a game, or opens the lobby.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
     static constexpr int BEFORE_LOBBY = -1;

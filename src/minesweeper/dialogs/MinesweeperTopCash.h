@@ -23,8 +23,8 @@ private:
     static inline std::map<std::string, SocApiUserPtr> users_;
 };
 
-// Passes a player's profile to `callback`. If the profile is in the cache, the callback is called immediately. Otherwise, the
-// profile is loaded from the social network first. If the social network does not know the player, the callback is never called.
+// Passes a player's profile to `callback`. If neither the cache nor the social network knows the player, `callback` is never
+// called.
 struct UserLoaderTop {
     static void load(const std::string& id, const OwnedCall<const SocApiUser&>& callback);
 };

@@ -64,6 +64,7 @@ void PlayOfferDialog::requestStart(int difficulty) {
     Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { start_ = Start::None; }});
 }
 
+// The window stays open while the server starts a game, because the player may have already paid.
 void PlayOfferDialog::onCloseTriggeredHandler() {
     if (!isBusy()) Dialog::onCloseTriggeredHandler();
 }

@@ -32,19 +32,16 @@ public:
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
-    // Opens the cell. If `cascade` is true and no mine is next to this cell, all neighbours open too, as soon as the cover of
-    // this cell has disappeared.
+    // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    // Returns true if `MinerField` must open this closed cell automatically, because all its neighbours are open. A neighbour
-    // with a closed mine counts as open if its whole group of adjacent mines is enclosed by open cells. Always returns false if
-    // this cell contains no mine but is next to a mine.
+    // Returns true if this closed cell must open automatically, because all cells around it, or around its group of mines, are
+    // open.
     bool checkOpen() const;
 
 private:
     // True if every closed neighbour is a mine for which `checkClosedCellAround` is true.
     bool checkOnlyClosedBombsAround() const;
-    // Must only be called for a mine. This mine and all mines connected to it through neighbouring mines form a group. Returns
-    // true if all cells that surround this group are open.
+    // Must only be called for a mine. Returns true if all cells around this mine's group of adjacent mines are open.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;

@@ -29,8 +29,8 @@ constexpr int alarmingCount = 4;
 struct CoverFit {
     double scale, lift;
 };
-// The first element is for covers made of reeds, the second for covers made of leaves. With a larger scale, the reeds would hide
-// the numbers and the edges of the neighbouring cells.
+// The first element is for covers made of reeds, the second for covers made of leaves. Larger reeds would hide the numbers of the
+// neighbouring cells.
 constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }

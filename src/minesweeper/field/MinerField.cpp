@@ -19,8 +19,7 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-// The player gets stars for each open cell without a mine: one star for each of the first ten cells, two stars for each of the
-// next ten cells, and so on. No cell is worth more than five stars.
+// The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
@@ -151,10 +150,9 @@ void MinerField::unlockFrom(Phase phase) {
 
 // -- score and result
 
-// After the player has touched a mine, a cascade may still be opening cells. These cells increase the score, but cannot win the
-// game. If a friend helps the player, continueAfterExplode() calls this function again, and the player can win.
 void MinerField::update() {
     if (isWin()) return;
+    // After the player has touched a mine, a cascade may still open cells. They increase the score, but cannot win the game.
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();

@@ -6,10 +6,8 @@
 
 namespace hollyfen {
 
-// Implements the rules of the minesweeper mini-game. Some of the covered cells contain mines. The player wins when the cells of
-// all mines are open. The player cannot mark mines. Instead, hints and boosters open mines safely, and the field opens a mine
-// automatically when all cells around the mine are open. The field dispatches the events of `SapperEvent`. In an `rt::Point`, `x`
-// is the column of a cell and `y` is the row.
+// Implements the rules of the minesweeper mini-game. The player wins when all mines are open. A mine opens by itself when all
+// cells around it are open.
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
@@ -21,7 +19,7 @@ public:
     // `mines`: numbers of the cells with mines, counted row by row from 0. If the list is empty, the mines are placed at random.
     void restart(std::vector<int> mines = {});
 
-    void touch(rt::Point point);
+    void touch(rt::Point point); // `x` is the cell's column and `y` is its row
     // Opens all cells for which `BaseCell::checkOpen` is true, updates the score, and checks whether the player has won.
     void update();
     bool tryToShowHint() const { return !isLockField(); }

@@ -22,8 +22,7 @@ constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // sec
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
 constexpr double DELAY_TIME = 200, untilItHitsTheGround = 150, longestRest = 1000; // milliseconds
 
-// Returns true if more than DELAY_TIME has passed since the last sound or splash of a star. When many cells open at once, dozens
-// of stars fly at the same time, and most of them get no sound or splash.
+// Limits the number of sounds and splashes, because dozens of stars can fly at the same time.
 bool effectIsDue() {
     static double last = -DELAY_TIME;
     if (rt::milliseconds() - last <= DELAY_TIME) return false;

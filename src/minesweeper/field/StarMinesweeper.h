@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A star that jumps out of a cell, lands next to the cell and then flies to the bucket on the panel. If the star is destroyed
-// before it reaches the bucket, it does not dispatch COMPLETE.
+// A star that jumps out of a cell, lands next to the cell and then flies to the bucket on the panel.
 class StarMinesweeper : public rt::Picture {
 public:
     static constexpr const char* COMPLETE = "complete"; // event: the star has reached the bucket and disposes itself

@@ -11,8 +11,8 @@ enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, AR
 // Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
 constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8;
 
-// Maximum depth and size of the decoded value. It is not enough to limit the size of the file, because a reference takes only a
-// few bytes and can stand for a value of any size.
+// Maximum depth and size of the decoded value. Even a small file can describe a huge value, because it can repeat values by
+// reference.
 constexpr int deepest = 16;
 constexpr std::size_t largest = 1 << 16;
 
@@ -38,8 +38,7 @@ void Amf3Reader::spendAgain(const rt::Value& known, int depth) {
     }
 }
 
-// Reads an integer of up to 29 bits from one to four bytes. The first three bytes hold 7 bits each, and their highest bit is set
-// if another byte follows. The fourth byte holds 8 bits.
+// Reads an integer of up to 29 bits. In each of the first three bytes, the highest bit is set if another byte follows.
 std::uint32_t Amf3Reader::u29() {
     std::uint32_t number = 0;
     for (int i = 0; i < 3; ++i) {

@@ -17,8 +17,7 @@ public:
     explicit ByteReader(std::string_view bytes) : rest_(bytes) {}
 
     std::size_t left() const { return rest_.size(); }
-    // `count`: number of elements in a list, as read from the file. Returns `count` as an integer. Throws Damaged if the file is
-    // too short for this number of elements of `bytesEach` bytes.
+    // Returns `count` as an integer. Throws Damaged if fewer than `count` elements of `bytesEach` bytes are left.
     std::size_t checked(double count, std::size_t bytesEach = 1) const {
         if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a length beyond the end of the file");
         return std::size_t(count);

@@ -16,12 +16,11 @@ void readTheTrashFromByteArray(ByteReader& bytes) {
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// Skips the version of the file format and the flag after the version. The version is a string of digits, preceded by the length
-// of the string. The oldest files have no version and no flag, and contain the number of passed quests at this position. The
-// first two bytes of this number are 0, so they look like the length of an empty string.
+// Skips the version of the file format, which is a string of digits, and a flag. The oldest files contain neither of them.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();
+    // In the oldest files, `length` is 0: these two bytes are the upper half of the number of passed quests.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
     ahead.take(1); // the flag is no longer used

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Reads the file in which earlier versions of the game stored the player's quests. There is one file for each social network
-// and one for guests. Each file contains, in this order:
+// Reads the file in which earlier versions of the game stored the player's quests. The file contains, in this order:
 //
 //     filler bytes
 //     the version of the file format as a string of digits, and a flag (both are missing in the oldest files)

@@ -4,11 +4,10 @@
 
 namespace hollyfen {
 
-// The player's quests in the format of the save and the server: {"activeQuests": [records], "passedQuests": [ids]}. The
-// constructor does not make a copy of `data`. It removes invalid entries from `data`, and later changes of this object also
-// change `data`.
+// The player's quests in the format of the save and the server: {"activeQuests": [records], "passedQuests": [ids]}.
 class QuestLists {
 public:
+    // Does not copy `data`: this object removes invalid entries from `data`, and later changes also change `data`.
     explicit QuestLists(rt::Value data = {});
 
     const rt::Value& data() const { return data_; }
@@ -18,8 +17,8 @@ public:
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
     void pass(int id); // removes the quest from the active quests, and adds its id to the passed quests
-    // Adds the quests of `other` without losing progress. If a quest exists in both objects, the more advanced state is kept. If
-    // both states are equal, the higher progress of each condition is kept.
+    // Adds the quests of `other`. If both objects contain a quest, the higher state is kept. If the states are equal, the higher
+    // progress is kept.
     void merge(const QuestLists& other);
 
 private:

@@ -41,8 +41,7 @@ bool QuestMobileLocalStorage::holdsSaveInForce() const {
     return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
 }
 
-// If `lists_` does not belong to the current save, reads the quests from the current save and returns true. The old quests do not
-// have to be saved here, because every change was saved immediately.
+// If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (holdsSaveInForce()) return false;
@@ -114,8 +113,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // A message with the member "l" reports a win on one of the levels in the condition's `levels_required`. Such a win
-        // always adds 1 to the progress, even if the condition's track type is INSTANTANEOUS.
+        // The member "l" means that the player has won one of the required levels. Each win adds 1, even if the track type is
+        // INSTANTANEOUS.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);
@@ -124,8 +123,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Sends the quests to the server. If there is no internet connection, the quests of a logged-in player are sent later, before the
-// next command to the server.
+// Without an internet connection, the quests of a logged-in player are sent later, before the next command to the server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");

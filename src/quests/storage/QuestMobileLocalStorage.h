@@ -7,22 +7,17 @@
 
 namespace hollyfen {
 
-// Stores the player's quests in the save. There is one save for each social network and one for guests. QuestManager reports
-// every change as a message. For each valid message, this class saves the quests, dispatches CHANGE and uploads the quests. When
-// another save has become the current save, for example after a login, all messages are ignored until sync() or syncFromSave() is
-// called.
+// Stores the player's quests in the save and uploads them. QuestManager reports each change as a message.
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
     // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // The member "a" of each message contains one of these values. They mean that a quest was started, changed, completed or
-    // skipped for gold. The members "id" and "st" contain the quest's id and its new state.
-    //
-    // An UPDATE message can also report progress instead of a new state. Such a progress message has the members "et" (key of the
-    // event) and "c" (value). The message changes all active quests that count this event. With the member "id", it changes only
-    // the quest with this id. It can also have the members "ii" (item id) and "l" (new value of the condition's
-    // "levels_required").
+    // Values of the member "a" in a message from QuestManager. The message also contains:
+    // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.
+    // - UPDATE with a new state: "id" and "st" (the state).
+    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without an "id", it counts for all active quests.
+    //   Optional: "ii" (item id) and "l" (new value of "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
@@ -37,11 +32,12 @@ public:
 
     // If another save has become the current save, reads the quests from this save. Always dispatches CHANGE.
     void sync();
-    void saveProgress(const rt::Value& message = {}); // applies a message from QuestManager
+    // Applies a message from QuestManager. After a change of the current save, messages are ignored until sync() or
+    // syncFromSave() is called.
+    void saveProgress(const rt::Value& message = {});
     // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);
-    // Earlier versions of the game stored the quests in a separate file. If this file exists, merges its quests with the quests
-    // in the current save. Does not dispatch CHANGE.
+    // Adds the quests from the separate file in which earlier versions of the game stored them. Does not dispatch CHANGE.
     void migrateFromBinary();
 
 private:

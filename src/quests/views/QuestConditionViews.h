@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class QuestConditionItem;
 
-// Base class for views that show one condition in the quest's window. The view contains a text with the player's progress, for
-// example "3/10", and updates this text whenever the progress changes.
+// Base class for views that show one condition in the quest's window, with the player's progress, for example "3/10".
 class QuestConditionViewBase : public Container {
 public:
     // Returns the text that describes the condition, for example "Raise 30 butterflies".

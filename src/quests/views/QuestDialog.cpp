@@ -152,10 +152,9 @@ void QuestDialog::placePictures() {
     }
 }
 
-// Shows the conditions as rows of text. The rows use the whole task field, because there is no caption above them. If they do not
-// fit into the task field, they are scaled down.
+// Shows the conditions as rows of text, which are scaled down if they do not fit into the task field.
 void QuestDialog::placeRows() {
-    getChild("quest_task").setVisible(false);
+    getChild("quest_task").setVisible(false); // the rows use the whole task field, without this caption
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
     double height = 0;
     for (const auto& condition : quest_->complete_conditions) {

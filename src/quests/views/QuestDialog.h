@@ -6,9 +6,8 @@ namespace hollyfen {
 
 class QuestItem;
 
-// Shows a quest: the character who gives the quest, its story, its conditions and its reward. The main button skips the quest or
-// accepts the reward. If the window offers a reward, the player always receives it when the window closes, even without pressing
-// the button. The window closes by itself when the quest is destroyed.
+// Shows a quest. The main button skips the quest or accepts the reward. The player also receives the reward if they just close
+// the window.
 class QuestDialog : public SingleDialog<QuestDialog> {
 public:
     // Opens the window for `quest`. Does nothing if the window of any quest is already open or about to open.

@@ -11,8 +11,8 @@ namespace hollyfen {
 class QuestIconStatusArrow;
 class QuestItem;
 
-// A quest's icon on the map. It shows the character who gives the quest, and an arrow if the quest is new or done. When the
-// player taps the icon, the quest's window opens. If the quest is new, the tap also starts the quest.
+// A quest's icon on the map, with an arrow while the quest is new or done. The first tap starts the quest, and each tap opens its
+// window.
 class QuestListItemView : public Container {
 public:
     static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);

@@ -15,11 +15,9 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// This table is used if one icon is removed and a new icon appears in slot 1 at the same time. It contains the new slots of the
-// remaining icons. First index: slot of the removed icon, minus 1. Second index: old slot of the remaining icon, minus 1.
-//
-// Value 0: the removed icon and the remaining icon were in the same slot, which can happen if several quests start at once. The
-// remaining icon then moves to the slot below the icon that precedes it in `icons_`.
+// New slots of the remaining icons if one icon is removed and a new icon appears in slot 1 at the same time.
+// First index: slot of the removed icon, minus 1. Second index: old slot of the remaining icon, minus 1.
+// 0: both icons had the same slot. The remaining icon moves below the previous icon in `icons_`.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

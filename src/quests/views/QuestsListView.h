@@ -10,9 +10,8 @@ namespace hollyfen {
 class QuestItem;
 class QuestListItemView;
 
-// The column of icons for the active quests on the map. The column is to the left of the holder's origin. The first three icons
-// are added from top to bottom. Every further icon is inserted at the top. The column has numbered slots, and each icon has the
-// number of its slot as its name.
+// The column of icons for the active quests on the map. The first three icons are added from top to bottom, all further icons at
+// the top.
 class QuestsListView : public rt::Owner {
 public:
     // The holder must exist until `destructor` is called or this list is destroyed.

@@ -26,8 +26,7 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Key under which the last known prices are saved. The saved value is a record. Its keys are product names, and its values are
-// records with the members `price` and `price_text`.
+// Key of the last known prices in the settings. The value contains a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -57,8 +56,8 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // If the store module has not started yet, try to start it again. If there are unfinished orders, try to verify them again.
-    // This happens once a minute, because no event tells the game that the store or our server has become available.
+    // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
+    // server has become available.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
         if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
@@ -124,9 +123,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits until the store has sent its list of unfinished orders, because the list may contain an earlier order for the same
-// product. The order book has only one entry per product. A new order would replace the entry of the earlier order, and the game
-// could no longer find out who has paid for the earlier order.
+// Waits for the store's list of unfinished orders. Otherwise, a new order could overwrite the buyer of an earlier order for the
+// same product in the order book.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -175,8 +173,8 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    // If the player has an order that was not sent to the store yet, send it now. Exception: if the store has an unfinished order
-    // for the same product, do not let the player pay a second time.
+    // Now send the player's new order, which was waiting for this list. If an order for the same product is unfinished, the
+    // player must not pay again.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
@@ -207,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // Insert the product again, because `onRestored` may have removed it in the meantime. This happens if the store has created
-    // its list of unfinished orders before the payment.
+    // Insert the product again. `onRestored` has removed it if the store had created its list of unfinished orders before the
+    // payment.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -217,16 +215,16 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product to the buyer and marks the order as credited. Both changes are saved in one step. Returns false if the
-// order cannot be credited now. The order then stays unfinished, and the game tries again later.
+// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if this must be tried again
+// later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
-    // If the device cannot save data, do not credit the order. The gold would be uploaded to the server, but the order would not
-    // be marked as credited on this device. So the game would credit the same order again after each start.
+    // If the device cannot save data, do not credit the order. The gold would be uploaded, but each start of the game would
+    // credit the order again.
     if (!rt::stores().sync()) return false;
     {
         const Connection::OneSave together;
@@ -242,8 +240,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// Tells the store that the order is finished. Does nothing if the device cannot save the credited product: the player could lose
-// the product, and the store would not report the order again after it was finished.
+// Tells the store that the order is finished, but only if the credited product is saved. The store does not report a finished
+// order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);

@@ -16,8 +16,8 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-// Returns the last order for each product, if the order is not credited yet. Key: product id. Value: a record with the members
-// `network`, `owner`, `gold` and `declined`.
+// Returns the last order for each product that is not credited yet. Key: product id. Value: a record {network, owner, gold,
+// declined}.
 rt::Value begun() { return page("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
 rt::Value credited() { return page("credited"); }
@@ -41,12 +41,11 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// The store declines a new order while an earlier order for the same product is unfinished. Therefore, this function restores the
-// entry of the earlier order, so that its buyer receives the product. If there is no earlier order, or if the earlier order was
-// also declined, the new entry stays in the list, because the player may have paid for a declined order.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
+    // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
+    // its buyer receives the product.
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
-    begun()[productId].set("declined", true);
+    begun()[productId].set("declined", true); // keep the order, because the player may have paid anyway
 }
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
@@ -59,7 +58,7 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
 }
 
 rt::Value OrderBook::promiseOf(const std::string& productId) {
-    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // `bonus` was written by older versions of the game
+    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // older versions of the game stored `bonus`, not `gold`
 }
 
 void OrderBook::handOver(const Buyer& from, const Buyer& to) {

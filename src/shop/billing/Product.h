@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Names and ids of the products that are sold for real money. The game identifies a product by its name, for example
-// "coins_pack_100". The store uses the product's id, for example "com.tk.tobrel2.coins_pack_100".
+// The game identifies a product by its name, for example "coins_pack_100". The store uses an id, for example
+// "com.tk.tobrel2.coins_pack_100".
 struct Product {
     static constexpr std::string_view STORE_PREFIX = "com.tk.tobrel2.";
     static constexpr std::string_view PACK_PREFIX = "coins_pack_", DAY_OFFER_PREFIX = "coins_pack_action_";

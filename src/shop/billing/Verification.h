@@ -11,16 +11,15 @@ struct PaidOrder {
     std::string receipt; // proves the payment, so it must never be logged
 };
 
-// Asks our server whether an order is paid. The request does not use the queue of commands to the game server, because waiting
-// commands can be dropped from that queue.
+// Asks our server whether an order is paid. Does not use the queue of commands to the game server, because waiting commands can
+// be dropped.
 class Verification {
 public:
     Verification() = delete;
 
     // Returns true if the server's address is known, and the connection is encrypted or does not leave this device.
     static bool isPossible();
-    // Calls `confirmed` with true if the server has confirmed the order. False means that the server has rejected the order or
-    // has not responded, or that isPossible() is false.
+    // Calls `confirmed` with true if the server has confirmed the order. False can also mean that the server has not responded.
     static void ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed);
 };
 

@@ -18,25 +18,23 @@ namespace {
 
 constexpr double fullTurn = 2 * std::numbers::pi;
 
-// The wheel has at least this number of sectors, because the corners of wider sectors would stick out beyond the wheel's rim. If
-// there are fewer prizes, the wheel shows each prize several times.
+// Minimum number of sectors, because wider sectors would stick out beyond the wheel's rim. If there are fewer prizes, each prize
+// appears several times.
 constexpr int fewestSectors = 8;
 constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
 constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
-// The wheel stops at a random place near the middle of the prize's sector. This is the greatest distance from the middle, as a
-// share of the sector's width.
+// Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
+// width.
 constexpr double landingSpread = 0.3;
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// When the wheel turns fast, its light and dark parts flash. More than three flashes per second can cause a seizure. So a fast
-// wheel is drawn blurred: up to the speed `sharpUpTo`, it is sharp, and from the speed `blurredFrom` on, it is completely
-// blurred. Both speeds are in sectors per second. They are low, because the picture of a prize also has light and dark parts, so
-// that each sector can cause several flashes.
-constexpr double sharpUpTo = 0.5, blurredFrom = 2;
+// A fast wheel is drawn blurred, because more than three flashes per second can cause a seizure. These speeds are low, because
+// each sector can cause several flashes.
+constexpr double sharpUpTo = 0.5, blurredFrom = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
@@ -143,10 +141,10 @@ void FortuneWheel::giveUp() {
     runOut(speed_ / 5, [] {});
 }
 
-// Slows the wheel down until it stops, and then calls `stopped`. `way` is the distance until the wheel stops, in turns. The
-// position follows a cubic curve, which starts with the current speed.
+// Slows the wheel down until it stops after `way` turns, and then calls `stopped`.
 void FortuneWheel::runOut(double way, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
+    // The position follows a cubic curve, which starts with the current speed.
     const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };
     rt::clock().tween(this, speed_ > 0 ? 3 * way / speed_ : 0).to([] { return 0.0; }, move, 1).onComplete([this, stopped] {
         speed_ = 0;

@@ -32,8 +32,7 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// When it is time for the next free spin, the window requests the wheel's data from the server. If the server's clock is behind
-// the device's clock, the server does not offer the free spin yet. The window then repeats the request after this time.
+// Seconds until the window asks the server for the free spin again. The server's clock may be behind the device's clock.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -93,10 +92,8 @@ bool WheelDialog::open(bool action) {
     return true;
 }
 
-// Loads the prizes of the wheel that the window shows. If the player has an unused spin that was bought at the store, the window
-// switches to the super wheel, because the store usually sells spins only for the super wheel. If the super wheel is not
-// available, the player can use the spin at the normal wheel.
 void WheelDialog::takePrizes() {
+    // Use a spin from the store at the super wheel if possible, because the store usually sells spins only for the super wheel.
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
 }
@@ -170,8 +167,8 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True if the player cannot get a spin now. The window then has no button. At the normal wheel, the time until the next free
-    // spin appears in place of the button, and not in the hint.
+    // True if the player cannot get a spin now. The normal wheel then shows the time until the next free spin in place of a
+    // button.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -241,10 +238,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway. To find the prize, the game compares
-// what the player has now with what the player had before the spin. After a lost response, the game always requests the player's
-// current data before it sends the next command. To trigger this request, this function sends the command "update", which itself
-// changes nothing at the server.
+// If the response was lost, the server may have credited a prize anyway. So compare what the player has now with what they had
+// before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
@@ -252,6 +247,7 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
+    // "update" changes nothing at the server. But after a lost response, every command first loads the player's current data.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

@@ -9,9 +9,8 @@ namespace hollyfen {
 
 class FortuneWheel;
 
-// The window with the wheel of fortune. There are two wheels: the normal wheel, and the super wheel, which has better prizes and
-// is available only during special offers. In names in the code, "action" stands for the super wheel. The window opens only if
-// the wheel's prizes are known. The player cannot close the window during a spin.
+// The window with the wheel of fortune. During special offers, there is also a super wheel with better prizes. The code calls the
+// super wheel "action".
 class WheelDialog : public SingleDialog<WheelDialog> {
 public:
     // True during a spin: from the request to the server until the prize is shown or the spin has failed.

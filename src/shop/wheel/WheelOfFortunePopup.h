@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// A pop-up that shows the prize that the player has won at the wheel of fortune. The server has already credited the prize. While
-// the pop-up exists, queued windows have to wait.
+// Shows the prize that the player has won at the wheel of fortune. Queued windows wait until this pop-up has closed.
 class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);
