@@ -12,7 +12,7 @@ std::string onWire(const rt::Value& value) { return value.isBoolean() ? rt::json
 rt::HttpRequest query(const std::string& address, const rt::Value& fields) {
     rt::HttpRequest request;
     request.url = address;
-    request.quiet = true; // do not log failures: the address may contain a key
+    request.quiet = true; // do not log failures, because the address may contain a key
     char joint = address.find('?') == address.npos ? '?' : '&';
     for (const auto& [name, value] : fields.members())
         if (value.exists()) request.url += std::exchange(joint, '&') + rt::urlEncode(name) + '=' + rt::urlEncode(onWire(value));

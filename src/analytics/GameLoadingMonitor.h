@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 // Reports the steps of loading the game to a statistics service, and uploads the log after an error or a crash.
-// Does nothing until the remote configuration enables it.
+// Does nothing until the remote configuration enables these reports.
 class GameLoadingMonitor {
 public:
     static constexpr const char* E_UNCATCHED_ERROR = "uncatched_error";

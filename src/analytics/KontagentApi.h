@@ -31,8 +31,8 @@ public:
     void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
-    // Invitations and other messages that the player sends to other people, and the responses of these people.
-    // A message and its responses have the same tag. `recipients`: ids, separated by commas
+    // The next functions report messages from the player to other people, and the responses of these people.
+    // A message and its responses have the same `tag`. `recipients`: ids, separated by commas
     void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackInviteResponse(Text tag, Text recipientId, Options options = {});
     void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
@@ -50,9 +50,10 @@ public:
         std::string field, fileName, type, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
-    // Reports the start of the game. Adds the id of this run to `record`. Also works if the key is missing.
+    // Reports the start of the game, even if the server settings contain no key for the statistics service. Adds the id of this
+    // run to `record`.
     void trackAppStart(rt::Value record, Done done = {});
-    // Returns the record for trackAppStart() as a text for the log, without the secret members.
+    // Returns the record for trackAppStart() as a text for the log, without the key and the push token.
     static std::string withoutSecrets(const rt::Value& appStart);
 
 private:

@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 // The device's install referrer module. It knows through which link the player has found the game in the app store.
-// Call init() first. Otherwise, the other functions throw an exception.
+// Call init() first. Otherwise, all functions except isSupported() and isInited() throw an exception.
 class OrvoReferralExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.referralextension.OrvoReferralExtension";

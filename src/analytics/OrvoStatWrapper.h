@@ -11,7 +11,7 @@ namespace hollyfen {
 class OrvoStatWrapper {
 public:
     // Values for `payFrom`: where the player has paid with gold (PAY_...) or with real money (REAL_...).
-    // ACTION is a special offer, and MINER is the mini-game.
+    // ACTION is a special offer, and MINER is the minesweeper mini-game.
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 
@@ -55,7 +55,7 @@ public:
     static void trackPost(const std::string& type);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers);
     static void trackUseBooster(int booster, int level, int replay = -1);
-    // If `value` is -1, the event contains a sequence number instead.
+    // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
     static void trackCustom(const std::string& type, int value, const std::string& extra = {});
     static void trackCounter(const std::string& type);
 };

@@ -13,7 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // Keep this window when the screen changes, because a button after a lost boss level opens both this window and the map.
+    // Keep this window when the screen changes. After a lost boss level, the connect button opens this window and also the map.
     bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

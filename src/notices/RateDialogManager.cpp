@@ -35,8 +35,8 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Resets `isNeedCheckMoveOrTime` for the next level. After a win, call checkOptions() before this function, because
-// checkOptions() needs the value for the level that has just ended.
+// Also resets `isNeedCheckMoveOrTime` for the next level. After a win, call checkOptions() first, because checkOptions() needs
+// the old value.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

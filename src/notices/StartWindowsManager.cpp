@@ -16,7 +16,7 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    // Opens the window. Null: other code opens the window, and the queue only stores when the window was shown.
+    // Opens the window. Null: other code opens the window, and this class only counts the window and stores the time.
     void (*show)() = nullptr;
     bool (*isThere)() = nullptr; // returns true while the window exists
     int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds

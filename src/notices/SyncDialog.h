@@ -10,7 +10,7 @@ namespace hollyfen {
 // Lets the player choose between the save on this device and the save on the save server. Stays open until the player has chosen.
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
-    static inline bool isSync = false; // true from the call of show() until the window is gone
+    static inline bool isSync = false; // true from the call of show() until the window is destroyed
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
     // need to choose.
     static inline rt::Value rewriteFromServer;

@@ -19,7 +19,7 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
-// Returns the friend with this id, or null if the friend does not play the game. The game server may also report such people.
+// Returns the friend with this id, or null if no friend who plays the game has this id.
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
@@ -28,16 +28,13 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's group. Friends in group 1 are asked for extra moves first, then those in group 2, and so on.
-// - groups 1 and 2: online, last played 3 or 4 days ago
-// - group 3: online, does not play the game
-// - groups 4 to 6: like groups 1 to 3, but offline
-// - groups 7 to 10: last played 5 or more days ago
-// - no group (not asked): last played less than 3 days ago, or at an unknown time
+// Returns the friend's group, from 1 (asked for extra moves first) to 10 (asked last). Returns no value if the friend should not
+// be asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
+    // Groups 3 and 6 are for friends who do not play the game.
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
-    if (user.last_days_visit < recent) return {};
+    if (user.last_days_visit < recent) return {}; // also if the game server has not reported the friend's last visit
     const bool paying = user.paying > 0;
     if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + !paying;
     return (user.online ? 7 : 9) + !paying;

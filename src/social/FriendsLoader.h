@@ -14,7 +14,7 @@ class SocApiNetwork;
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
-    // True if the last load has failed in part, for example because of an outage. The friends should then be loaded again later.
+    // True if a request of the last load has failed, for example because of an outage. The game loads the friends again later.
     static inline bool hasGaps = false;
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}

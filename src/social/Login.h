@@ -11,7 +11,7 @@ public:
     // that promotes the login.
     static bool hasSucceededBefore();
 
-    // How to find out whether there is an internet connection: use the last known state, or send a new request.
+    // How to find out whether there is an internet connection: use the result of the last check, or check again.
     enum class Check { LastKnown, Anew };
     // Starts the login to Facebook. If there is no internet connection, shows a toast instead.
     static void withFacebook(Check network);

@@ -15,8 +15,8 @@ public:
     using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture
     using Loaded = std::function<void(const Picture&)>;
 
-    // Calls `callback` with the avatar, immediately or after a download. If the download fails or
-    // a newer one begins, `callback` is not called.
+    // Calls `callback` with the avatar, immediately or after a download. `callback` is not called if the download fails or a
+    // newer download begins.
     static void loadAva(rt::Owner* owner, const Loaded& callback);
     // Immediately calls `callback` with the stored photo, or with the default picture if no photo is stored.
     static void loadFromSO(const Loaded& callback);

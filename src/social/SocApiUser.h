@@ -30,7 +30,7 @@ public:
     bool online = false;
     std::string photo;          // URL of the picture
     std::string third_party_id; // only known for the player, and only on Facebook
-    bool invitable = false;     // true if Facebook has sent no id for this friend; the game then sends requests to `token`
+    bool invitable = false;     // true if requests to this friend need `token` instead of `network_id`; only on Facebook
     std::string token;
 
     void setName(const std::string& first, const std::string& last = {}); // shortens long names and removes line breaks

@@ -50,7 +50,7 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        // Restore the old size and alpha. The object is shown again if the friend gets stuck a second time.
+        // Restore the old size and alpha, because the object is shown again if the friend gets stuck a second time.
         .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
@@ -59,8 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Shows some clouds of dust beside the spider's web. Calculates their position
-// first, because the clouds enlarge the web's bounds.
+// Shows some clouds of dust beside the spider's web. Calculates the position of the clouds before the first cloud appears,
+// because clouds enlarge the web's bounds.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -108,7 +108,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After a login, the friends have new records. Then set `jammed` again, even if the server has sent the same list as before.
+    // After a login, `jammed` must be set again in the friends' new profiles, even if the server has sent the same list as
+    // before.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);

@@ -12,9 +12,9 @@ public:
     static inline std::string token;     // empty until the device has received the token
     static inline bool isInited = false; // true if our servers have received the token
 
-    // Requests the push token. `onDone` is called once, when sendPushToken() sends the next request to our servers.
+    // Requests the push token. When the token arrives, sendPushToken() sends it to our servers and calls `onDone` once.
     static void subscribe(std::function<void()> onDone = {});
-    // Sends the player's data to our servers, with the push token if it is known.
+    // Sends the player's data to our servers, together with the push token unless `token` is empty.
     static void sendPushToken();
 };
 

@@ -126,7 +126,8 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        // The player has never used a free spin of the wheel of fortune. Remind them in exactly one day, but not at night.
+        // The player has never used a free spin of the wheel of fortune. Remind them in one day. If that is at night, `plan`
+        // drops the reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 

@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// Checks and requests the player's permissions on Facebook. When a permission is granted, dispatches an event with its name.
+// Checks and requests the player's permissions on Facebook. When a permission is granted, dispatches an event with the
+// permission's name.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
@@ -20,8 +21,8 @@ public:
     // called after the player's answer or after an error.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
-    // Called when the map opens. Tells the game server which permissions are granted. Asks the player for
-    // missing permissions if the server wants them.
+    // Called when the map opens. Tells the game server which permissions are granted. If the server requests this, asks the
+    // player for missing permissions.
     void checkStartPermission();
 
 private:

@@ -24,8 +24,9 @@ public:
     // The only item that players can send or request through the device's game services: one life.
     const rt::Value gift_to_buy;
 
-    // Handles a record from the game server. `list` contains the current gifts. `gift_content`
-    // belongs to the gift that the player has just opened.
+    // Handles a record from the game server. Members of `data`:
+    // - `list`: the gifts that the player has not opened yet
+    // - `gift_content`: the content of the gift that the player has just opened
     void setData(const rt::Value& data);
     std::vector<Gift> gifts() const; // the gifts from friends and from the game itself; empty if the player is a guest
     void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);

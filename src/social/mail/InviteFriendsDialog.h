@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Tells whether the player has friends who can be invited to the game. This is not a window, see `InviteRequestDialogMobile`.
+// Tells whether the player has friends who can be invited to the game. The window for invitations is `InviteRequestDialogMobile`.
 struct InviteFriendsDialog {
     static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); }
 };

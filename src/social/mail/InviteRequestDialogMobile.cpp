@@ -23,8 +23,8 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next
-// dialog opens when the previous one has succeeded.
+// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
+// dialog has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -38,8 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // The game cannot find out to which of these friends Facebook's ids belong. So mark
-        // the friends as invited only if the whole group was invited.
+        // The ids in `reached` do not tell which of these friends were invited. So mark the friends as invited only if the whole
+        // group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -9,7 +9,7 @@ class ListDialog : public Dialog {
 protected:
     using MakeRow = std::function<rt::DisplayPtr(std::size_t index)>;
 
-    // Shows one row for each name. Keeps the rows that already exist, and creates the others with `makeRow`.
+    // Shows one row for each name. Keeps the rows that already exist, and creates the missing rows with `makeRow`.
     void showRows(const std::vector<std::string>& names, const MakeRow& makeRow);
     const std::vector<rt::DisplayPtr>& rows() const { return rows_->childList(); } // must not be called before showRows()
 

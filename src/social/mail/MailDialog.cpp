@@ -21,8 +21,8 @@ namespace {
 
 constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
 
-// Returns true if the player can accept another life. Lives that the server has not confirmed yet also count.
-// Otherwise, quick taps could exceed the maximum.
+// Returns true if the player can accept another life. Also counts lives that the server has not confirmed yet, so that quick taps
+// cannot exceed the maximum.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
 }

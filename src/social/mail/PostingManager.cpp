@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// Windows whose published posts are reported to the partners' statistics, and the picture
-// for the report. Null: the picture of the post
+// After a post from one of these windows, the game reports this picture to PellStatistics. If the picture is null, the game
+// reports the post's own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -33,8 +33,7 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Windows in which the player can publish a post about a win, each with a delay in seconds.
-// After this delay, the game reports "0" (not published) to the statistics.
+// Names of windows that offer a post about a win, and the delay in seconds after which PellStatistics gets "0" (not published).
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -43,7 +42,8 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Only for this window, the statistics get "1" (published). For others, they get "0" even if the post was published.
+    // Report "1" (published) only for this window. For the other windows in `boasts`, "0" is reported even if the post was
+    // published.
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

@@ -48,8 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// Reads the profile of a friend who does not play the game. Its `id` changes with every request, so
-// use a checksum of the friend's name as the id.
+// Reads the profile of a friend who does not play the game. Facebook sends a different `id` each time, so use a checksum of the
+// name as the id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -123,8 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // Only a missing list of friends who play the game is an error. Facebook sends the
-        // other list only with the player's permission.
+        // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
+        // player's permission.
         FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())

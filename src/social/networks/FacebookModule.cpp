@@ -129,18 +129,19 @@ void FacebookModule::limitFirst(const std::string& name, double patience) {
     if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
 }
 
-// Handles a result from the device's Facebook module. `name`: the queue to which the result belongs
+// Handles a result from the device's Facebook module. `name`: the key of the queue to which the result belongs
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
-    // A running refresh accepts any result about permissions, even if the result belongs to an earlier request.
+    // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
     if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
     } else if (isDoubtful) {
-        // The result may belong to an earlier request that has timed out. Use it only if no other result arrives in time.
+        // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
+        // time.
         requests.front().doubtful = report;
         limitFirst(name, patience);
     } else {
@@ -151,7 +152,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // If there is only a doubtful result, use it, and do not expect any more results of earlier requests.
+    // If the only result may belong to an earlier request, use it anyway, and expect no more results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

@@ -29,9 +29,8 @@ namespace hollyfen {
 // - `to`: ids of the users who have received a request
 // - `error`: reason for a failure
 
-// Sends requests to the device's Facebook module, and passes each result to the caller that has sent the request. The module's
-// events do not identify the request. So requests with the same path or kind of dialog are sent one after another. Each callback
-// is called exactly once, and only after the function to which it was passed has returned.
+// Sends requests to the device's Facebook module. Requests with the same path or kind of dialog are sent one after another,
+// because the module does not report to which of them a result belongs. Each callback is called exactly once, asynchronously.
 class FacebookModule : public rt::Dispatcher {
 public:
     // Events that this class dispatches. The data of each event is the module's error message, or empty if there is no error.

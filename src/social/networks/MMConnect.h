@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// The login to Mail.ru, and signed calls to its API. The access token and the game server's key are not stored on the device.
+// The login to Mail.ru, and signed calls to its API. The access token is not stored, so a login is only valid until the game
+// ends.
 class MMConnect {
 public:
     static inline std::string uid, access_token;
-    static inline std::string auth_key; // the key from the game server
+    static inline std::string auth_key; // sent by the game server if the login is valid; API calls do not use this key
 
     static void resume(LoginCall done); // checks whether the login from this run of the game is still valid
     static void connect(LoginCall done);

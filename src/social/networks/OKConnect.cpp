@@ -16,8 +16,8 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Milliseconds from a failed refresh of the access token to the next attempt. Otherwise,
-// each API call could open the refresh page again.
+// Milliseconds from a failed refresh of the access token to the next attempt. Without this pause, each API call could open the
+// refresh page again.
 constexpr double restAfterFailure = 60'000;
 // Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
 constexpr double refreshPatience = 15'000;
@@ -84,7 +84,7 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// Gets a new access token. Until then, all API calls wait. If there is no new token, they are sent with the old token.
+// Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

@@ -27,7 +27,7 @@ private:
     static void refresh();
 
     static inline bool fetching_ = false;
-    // Time of the last failed refresh, from rt::milliseconds(). Has no value if a refresh has succeeded since then.
+    // Time of the last failed refresh of the access token, from rt::milliseconds(). Empty after a success.
     static inline std::optional<double> failedAt_;
 };
 

@@ -27,7 +27,8 @@ struct RestAnswer {
     // contain secrets.
     std::string error() const;
     bool tellsOfError() const; // true if the response contains an error code of the social network
-    // Returns whether the player's session is still valid. Must be called for the response to a request for the player's profile.
+    // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
+    // valid.
     // - `profiles`: the profiles in the response
     // - `ending`: the error codes that mean that the session has ended; empty: all error codes
     LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
@@ -37,7 +38,7 @@ private:
 };
 
 // A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated.
-// Each callback is called exactly once, and only after add() has returned.
+// Each callback is called exactly once, after add() has returned.
 class RestQueue : public rt::Owner {
 public:
     using Done = std::function<void(const RestAnswer&)>;
@@ -60,7 +61,8 @@ private:
     void answerFirst(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    // Ids of the running HTTP request, and of the timer that reports a call with an insecure address as failed. 0: not running
+    // `request_`: id of the running HTTP request; 0: none
+    // `refusal_`: id of the timer that reports an error because the address is not HTTPS; 0: none
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

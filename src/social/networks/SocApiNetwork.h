@@ -13,13 +13,13 @@ class WallPostImageType;
 
 // Interface to a social network. Each social network has its own adapter, a subclass of this class.
 // Functions that load users call their callback exactly once, with an empty list after a failure.
-// Adapters mention exceptions in their headers.
+// If an adapter behaves differently, its header says so.
 class SocApiNetwork : public rt::Owner {
 public:
     using UsersCall = OwnedCall<const SocApiUsers&>;
     using Ids = std::vector<std::string>;
     using IdsCall = OwnedCall<const Ids&>;
-    using OrderCall = OwnedCall<const rt::Value&>; // record: `itemName`, `itemType`
+    using OrderCall = OwnedCall<const rt::Value&>; // gets a record with `itemName` and `itemType`
 
     explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters; most adapters ignore them
     virtual void start();                            // dispatches API_READY when the adapter can handle requests

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Base class of the adapters for VK, OK and Mail.ru. They load friends with two requests: first the ids, then the profiles.
+// Base class of the adapters for VK, OK and Mail.ru. These adapters first request the ids of the friends, and then the profiles.
 class WebNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
