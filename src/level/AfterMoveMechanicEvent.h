@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Between two moves, these events start the mechanics of the level, such as the spiders or snails, one after the other.
-// BubbleField_afterMove.cpp contains the order. All events are sent on BubbleMain::dispatcher.
+// Sent on BubbleMain::dispatcher between two moves. Each event starts the next mechanic of the level, such as the spiders.
+// BubbleField_afterMove.cpp contains the order.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -80,8 +80,8 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // Call createLayers() first, because the field's listeners for these events must run before these two. They let a finished
-    // level continue.
+    // createLayers() must be called first. The field must receive these events before BubbleMain, so that a finished level can
+    // continue.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);

@@ -61,7 +61,7 @@ public:
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false; // true if the back key can open the quit dialog
-    // False while the field and the panel slide in. The tutorial would point at the wrong places then.
+    // False while the field and the panel slide in, because the tutorial would point at the wrong places.
     bool canShowHelperNow = true;
     // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
     // later levels.
@@ -87,8 +87,8 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `first` is false if the player leaves a won level, or has already seen the banner "level completed". The special pieces
-    // then do not explode.
+    // `first` is false if the player leaves a won level, or has already seen the banner "level completed". In both cases, the
+    // special pieces do not explode.
     void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
     void convertMoveToScore();
     void convertTimeToScore();
@@ -138,7 +138,7 @@ private:
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    // Calls tick() while the global clock contains this object. Null if the level is not timed.
+    // The timer that calls tick(). Runs only while it is registered with the global clock. Null if the level is not timed.
     std::shared_ptr<rt::DelayedCall> timerCountdown_;
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;

@@ -298,8 +298,8 @@ void EndGameDialogManager::endGameDialogsMobile() {
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Apply the quest progress that also counts in a lost level. The other progress stays in its queue, because the player may
-    // still buy extra moves and win.
+    // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because the player
+    // may still buy extra moves and win.
     quests().SendQueue();
 }
 

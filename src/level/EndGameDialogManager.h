@@ -17,8 +17,8 @@ public:
     static void endGameDialogsMobile();
     static void surrender();     // reports to the server how the level has ended; also called after a win
     static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
-    // Returns true if the results dialog of a won level has not appeared yet. Then do not open another dialog or level on the
-    // map, because the results dialog must first report the win.
+    // Returns true if the results dialog of a won level must still appear and report the win. Until then, do not open any other
+    // dialog or level.
     static bool resultsAreDue();
     // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
     // is shown.

@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Calculates the position and size of a level on the screen. The field fills the short side. Along the long side, it lies between
-// the score panel and the boosters.
+// Calculates the position and size of a level on the screen. The field fills the screen's short side and lies between the score
+// panel and the boosters.
 struct LevelLayout {
     double scale = 1;      // scale of the level (BubbleMain)
     double panelScale = 1; // scale of the panel around the field (GamePanel); the panel's position is always (0, 0)

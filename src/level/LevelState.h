@@ -18,7 +18,7 @@ protected:
     virtual void onLeave() {}
 };
 
-// Owns all LevelPart objects of one level. A new LevelState is created when a level starts and when it ends.
+// Owns all LevelPart objects of one level. Between two levels, another LevelState exists, so that present() is always valid.
 class LevelState : public rt::Dispatcher {
 public:
     // Sent when the level ends. Dialogs can listen to this event to close with the level.

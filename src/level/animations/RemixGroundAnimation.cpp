@@ -67,8 +67,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // If a level is repeated with the same random seed, each turn must last exactly as long as before. So use rt::rules(),
-        // not rt::looks().
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::rules(), not those
+        // of rt::looks().
         const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

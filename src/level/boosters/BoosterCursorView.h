@@ -7,8 +7,8 @@ namespace hollyfen {
 class Booster;
 class SkelObject;
 
-// The cursor for a selected booster in the mini-game. The cursor is invisible for all boosters except the magic wand and the
-// locust.
+// The cursor for a selected booster in the minesweeper mini-game. The cursor is invisible for all boosters except the magic wand
+// and the locust.
 class BoosterCursorView : public rt::Sprite {
 public:
     explicit BoosterCursorView(const Booster& booster);

@@ -9,8 +9,8 @@ class BoosterCursor;
 
 // Lets the player use boosters without an accept button: the booster is used on the first cell that the player touches.
 //
-// At present, levels do not use this class, because GamePanel handles their boosters. The mini-game uses it only to check whether
-// the server has confirmed the last use of a booster.
+// At present, levels use GamePanel instead. The minesweeper mini-game uses this class only to check whether the server has
+// confirmed the last use of a booster.
 class BoosterManager {
 public:
     // For this many milliseconds after the use of a booster, refreshLastUseBooster() does nothing.

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The texts and the picture with which a dialog shows gifts from the server. All members are empty for a single gift that the
-// game does not know.
+// The texts and the picture that a dialog shows for gifts from the server. All members are empty if there is only one gift and
+// its type is unknown.
 struct GiftWording {
     static GiftWording of(const rt::Value& gifts); // `gifts`: a list with at least one gift
 

@@ -66,12 +66,12 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
-    // The owner of this timer is forever(), because the win must be reported even if the dialog is closed before the timer ends.
+    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is rt::forever().
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // If the dialog was closed before this report, it could not start the tutorial about the map, because the next level
-            // was still locked. So start the tutorial now.
+            // If the dialog was closed before this report, the next level was still locked, and the tutorial about the map could
+            // not start. Start the tutorial now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }

@@ -27,8 +27,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// After a tap on the "ask" button, further taps are ignored for this many milliseconds. Do not wait for a response instead,
-// because the social network "OK" does not report failures.
+// The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
+// "OK" does not report failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;

@@ -21,7 +21,7 @@ protected:
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
-    // Returns how long the list waits after the dialog has opened, in frames of 1/30 s.
+    // Returns the delay between the opening of the dialog and the appearance of the list of scores, in frames of 1/30 s.
     virtual int framesUntilTopPanel() const { return 0; }
     virtual void onConnected() {} // called when a guest has logged in with the connect button in the list of scores
 

@@ -17,8 +17,8 @@ const BubbleActionPtr& claimed(); // an action that only marks a cell as claimed
 // Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Activates the special piece, flask or box at `position`, and its chain reaction. Returns the actions for the affected cells.
-// `chainLevel`: 1 for the first piece, 2 for the pieces that it activates, and so on.
+// Activates the special piece, flask or box at `position`. Returns the actions for all cells that the chain reaction affects.
+// `chainLevel`: 1 for the first piece of the chain reaction, and higher for later pieces.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

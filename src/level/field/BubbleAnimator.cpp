@@ -128,7 +128,7 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
 }
 
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
-    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
+    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon only becomes a timer bomb
     if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
         ingredient && action->falldown && !ingredient->isFallen) {
         ingredient->isFallen = true;

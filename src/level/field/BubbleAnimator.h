@@ -15,8 +15,8 @@ public:
     // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
     static void start(rt::OwnerRef field);
     static void stop(); // packs that are added after stop() are discarded
-    // While the animator is paused, addActionsPack() does not start a pack. A pack that is already running continues, and so do
-    // the packs after it. One call of pause(false) ends all pauses.
+    // Keeps addActionsPack() from starting a pack. A running pack and the packs that are queued behind it are still played. One
+    // call of pause(false) ends all pauses.
     static void pause(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();

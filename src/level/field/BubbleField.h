@@ -243,8 +243,8 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Returns the pieces in a new order that allows a move; empty: there is none. If `keep` is false, the pieces return to their
-    // old cells.
+    // Returns the pieces in a new order that allows a move; empty: no such order was found. If `keep` is false, the pieces return
+    // to their old cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

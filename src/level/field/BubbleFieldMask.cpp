@@ -24,8 +24,7 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// Both the horizontal and the vertical distance from the origin of the layer with the tiles (`fieldBG`) to the top left cell, in
-// pixels.
+// The top left cell lies this many pixels to the right of the origin of `fieldBG`, and this many pixels below it.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
@@ -128,7 +127,8 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
         const rt::Rect& frame = layer->frame();
         const double overhang = (frame.width - cell / bedScale) / 2;
-        // Cut the picture off beside an open cell, because two overlapping soft edges would be visible as a line.
+        // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
+        // and be visible as a line.
         const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {

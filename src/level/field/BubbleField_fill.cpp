@@ -25,8 +25,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-// At the start of the level, a piece that would complete a line is replaced at most this many times. The limit is needed, because
-// in some cells every vegetable completes a line.
+// At the start of the level, a piece that would complete a line is replaced, but at most this many times: in some cells, every
+// vegetable completes a line.
 constexpr int redraws = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its

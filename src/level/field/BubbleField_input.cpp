@@ -145,8 +145,8 @@ void BubbleField::unlockField() {
     open();
 }
 
-// Returns the cauldrons whose last jug is full. When the player pours this jug, the cauldron is collected and counts towards the
-// level's targets.
+// Returns the cauldrons whose last remaining potion is ready. When the player pours this potion, the cauldron is collected and
+// counts towards the level's targets.
 std::vector<CauldronBall*> BubbleField::lastPotions() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
@@ -163,7 +163,7 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// If `on` is true, highlights the cauldrons whose last jug is full, and dims all pieces except cauldrons.
+// If `on` is true, highlights the cauldrons whose last remaining potion is ready, and dims all pieces except cauldrons.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);

@@ -22,7 +22,8 @@ constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and initial alpha when the next stage of the glass fades in
 constexpr double meltSeconds = 0.7;
 
-constexpr rt::Point trayAt{-17, -27}; // position of the tray, relative to the cell's top left corner
+// A tray marks each cell where ingredients leave the field. Position of the tray, relative to the cell's top left corner:
+constexpr rt::Point trayAt{-17, -27};
 constexpr double trayScale = 1.5 * atlasScale;
 
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }

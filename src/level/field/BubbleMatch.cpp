@@ -43,8 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns a combination of all pieces in `triggerBalls` if they must be collected even without a match. For the two pieces of a
-// swap, returns nullopt.
+// Returns the pieces in `triggerBalls` as one combination if they are collected even without a match. Returns nullopt for the two
+// pieces of a swap, which must match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -152,7 +152,8 @@ public:
         }
     }
 
-    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are no other actions.
+    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are only TRANSFORM actions or
+    // none.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
@@ -252,7 +253,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     int steps = 1;
     for (std::size_t i = 0; i < combinations.size(); ++i) {
         BubbleLog::write("match {}", combinations[i].toString());
-        // If one swap makes several matches, each match counts as a step.
+        // If one swap makes several matches, each match counts as one cascade step.
         if (i > 0 && !triggerBalls.empty()) ++steps;
         if (!step.take(combinations[i])) --steps;
     }

@@ -110,7 +110,7 @@ void GamePanel::destruct() {
     Container::destruct();
 }
 
-// -- Objects and positions for other classes
+// -- Functions with which other classes find parts of this panel
 
 rt::DisplayObject* GamePanel::returnMovePanel() {
     return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;

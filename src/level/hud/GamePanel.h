@@ -41,7 +41,7 @@ public:
     ~GamePanel() override;
     void destruct() override;
 
-    // Returns how full the score's jar is, from 0 to 1. `targets`: the scores for the first, second and third star.
+    // Returns how full the jar that shows the score is, from 0 to 1. `targets`: the scores for the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part

@@ -48,7 +48,7 @@ void GamePanel::onResize() {
     placeSettings();
     if (upright) {
         const double apart = 23 * std::max(fit, 1.0) - 23;
-        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space above this panel for the lid of its jar
+        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid of the jar that shows the score
         place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
     } else {
         const double apart = 25 * fit - 25;

@@ -32,7 +32,8 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// Positions of the player's picture, which climbs with the score: y at score 0, distance until the jar is full, and smallest y.
+// The player's picture climbs while the jar that shows the score fills. `climbStart`: y for an empty jar. `climbHeight`: distance
+// to a full jar. `highest`: smallest y.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
@@ -171,7 +172,8 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Displays the score if it has changed since the last frame. The number pulses even if its text stays the same.
+// Displays the score if it has been updated since the last frame. The text pulses even if the rounded score is the same as
+// before.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);

@@ -41,7 +41,7 @@ BossHitManager& boss() { return ofLevel<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
-// Returns the code of a random cherry bomb whose vegetable is a target of the level; 0: there is no such bomb.
+// Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
 int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(

@@ -9,7 +9,7 @@ class BubbleCell;
 class BubbleField;
 
 // Something that the boss throws at a cell: an obstacle, or spores that remove a piece. After launch(), the shot flies to the
-// cell, changes it and sends COMPLETE.
+// cell, takes effect and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };

@@ -26,8 +26,8 @@ public:
     // `turn` then decreases.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If `createPeriod` requires another piece, the new piece meets this requirement, even if
-    // it was created for a different reason.
+    // Must be called for each new piece. While a piece is due because of `createPeriod`, every new piece counts as the piece that
+    // is due.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

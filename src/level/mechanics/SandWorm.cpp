@@ -183,8 +183,8 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the worm attacks a cell that no longer contains food. The worm eats another piece in the same square, or returns to a
-// larger square.
+// Called if the piece that the worm wanted to eat is gone. The worm eats another piece in the same area, or returns to a larger
+// area of the field.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -201,8 +201,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// Plans a square for each phase until the attack. Each square contains the target cell and lies inside the previous square. The
-// first `kept` squares of the old plan stay.
+// For each phase until the attack, chooses a smaller area that contains the target cell and lies inside the previous area. The
+// first `kept` areas do not change.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {
@@ -217,7 +217,7 @@ void SandWorm::planFrom(int kept) {
     showPresentSquare();
 }
 
-// Returns null if the plan has no square for the current phase.
+// Returns the area in which the worm moves now; null: `plan_` contains no area for the current phase.
 const SandWorm::Square* SandWorm::presentSquare() const {
     return phase_ < int(plan_.size()) ? &plan_[std::size_t(phase_)] : nullptr;
 }

@@ -10,8 +10,8 @@ namespace hollyfen {
 class BubbleCell;
 class SnailBall;
 
-// Moves the snails after every move of the player. Each snail eats a neighbouring vegetable, crawls into its cell and leaves goo
-// behind.
+// Moves the snails after every move of the player. Each snail eats a neighbouring vegetable, crawls into the vegetable's cell and
+// leaves goo behind.
 class SnailManager : public LevelPart {
 public:
     explicit SnailManager(const std::vector<LevelData::Snail>& snails); // the field must already exist

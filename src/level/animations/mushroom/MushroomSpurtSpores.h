@@ -12,7 +12,7 @@ public:
     static constexpr double TEX_SCALE_SPURT = 1, START_LENGTH = 0.5, START_THICKNESS = 0.5, ANIMATION_TIME = 0.5;
 
     MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distance_(distance) {}
-    const int spurtID; // number of the jet's picture, 1 to 3
+    const int spurtID; // selects one of three pictures of a jet of spores: 1 to 3
     void splash();
 
 private:

@@ -20,8 +20,8 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // If a level is repeated with the same random seed, each turn must last exactly as long as before. So use rt::rules(),
-        // not rt::looks().
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::rules(), not those
+        // of rt::looks().
         delay = showInterval * (number++ + rt::rules().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

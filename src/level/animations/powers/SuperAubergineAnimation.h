@@ -11,7 +11,7 @@ public:
     void start();
 
 private:
-    std::vector<Positions> sortTargetsByQuarters() const; // quarters without targets are left out
+    std::vector<Positions> sortTargetsByQuarters() const; // one entry for each quarter of the field that contains targets
 };
 
 } // namespace hollyfen

@@ -65,8 +65,8 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// Throws all pieces that the strike reaches into the air. After the last strike, they stay there, because they are collected in
-// the air.
+// Throws all pieces within reach of the strike into the air. After the last strike, the pieces stay in the air until they are
+// collected.
 bool SuperMelonAnimation::lift(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {

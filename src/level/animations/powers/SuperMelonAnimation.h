@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    // Claims plain vegetables, cherry bombs and bugs, so that no other animation moves them.
+    // Reserves plain vegetables, cherry bombs and bugs, so that no other animation moves them.
     void defineVulnerableItems() override;
 
 private:

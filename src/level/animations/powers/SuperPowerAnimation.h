@@ -16,18 +16,18 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// Base class for the animations of special pieces. Create them with makeAnimation(). It also claims the pieces that the animation
-// moves, so that no other animation moves them.
+// Base class for the animations of special pieces. Create them with makeAnimation(). This function also reserves ("claims") the
+// pieces, so that only one animation moves each piece.
 class SuperPowerAnimation : public Effect {
 public:
-    // `affected`: the cells that the power reaches. If it is std::nullopt, the animation claims no pieces.
+    // `affected`: the cells that the special piece affects; std::nullopt: claim() does nothing.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claim(); // claims the pieces that this animation will move; called by makeAnimation()
+    void claim(); // reserves the pieces that this animation will move; called by makeAnimation()
 
 protected:
-    // Selects the pieces to claim, by calling claimWhere(). The base class selects plain vegetables.
+    // Calls claimWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
     virtual void defineVulnerableItems();
-    // Claims the affected pieces for which `wanted` returns true, except pieces that another animation has already claimed.
+    // Reserves the affected pieces for which `wanted` returns true, except pieces that another animation has already reserved.
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }

@@ -105,7 +105,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        if (groups_.empty()) complete(); // all pieces have their bonus; the turn does not wait for the remaining spells
+        if (groups_.empty()) complete(); // all pieces have their bonus; the turn does not wait for the last magic words
         if (--spells_ == 0) leave();
     });
 }

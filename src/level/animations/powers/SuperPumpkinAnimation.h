@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    // Claims the plain vegetables that count towards a level target, so that no other animation changes them.
+    // Reserves the plain vegetables that count towards a level target, so that no other animation changes them.
     void defineVulnerableItems() override;
 
 private:

@@ -106,7 +106,7 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
-// Shows a wave that spreads over the whole field. Its picture has no sharp edges, so it can be enlarged this much.
+// Shows a wave that spreads over the whole field. The wave's picture is small, but can be enlarged because it has no sharp edges.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;
@@ -146,7 +146,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Another object of this class plays the explosion of the watermelon alone. That object must not send a second wave.
+    // Each explosion plays two of these animations. The animation that affects only the watermelon's own cell must not send a
+    // second wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

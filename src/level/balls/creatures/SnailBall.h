@@ -7,8 +7,8 @@ namespace hollyfen {
 class BubbleCell;
 class StorageSticker;
 
-// A snail crawls after each move of the player, see SnailManager. Matches in neighbouring cells and special pieces take hit
-// points from the snail.
+// A snail crawls after each move of the player, see SnailManager. The snail loses hit points through special pieces and through
+// matches in neighbouring cells.
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A flask breaks when it is hit by a special piece or by the pick booster. Its shards are collected as a piece of the type
-// shiversType().
+// A flask breaks when a special piece or the magic wand hits it. The shards are collected as a piece of the type shiversType().
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }

@@ -21,7 +21,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // the number of potions is shown this many pixels farther to the right and farther down
+constexpr double chargesOffset = 2; // shifts the sticker with the number of potions to the right and down, in pixels
 constexpr double stickerFade = 0.2;
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A basket that covers one cell and collects one kind of vegetable. If a special piece hits the basket before it is full, it
+// A basket that covers one cell and collects one kind of vegetable. If a special piece hits a basket that is not full, the basket
 // loses its vegetables.
 class MiniBasketBall : public BasketBall {
 public:

@@ -10,8 +10,8 @@ class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector, unless a cell of the pizza is frozen. The sectors face their new cells before the
-    // animation has ended.
+    // Turns the pizza clockwise by one sector, unless a cell of the pizza is frozen. The rotation counts immediately, although
+    // its animation takes longer.
     void rotate();
     BubbleActionsPack collectStorage() override;
 

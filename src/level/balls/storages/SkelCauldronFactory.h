@@ -20,7 +20,7 @@ public:
     SkelCauldronFactory();
     static SkelCauldronFactory& getInstance() { return ofLevel<SkelCauldronFactory>(); }
 
-    // Each of these functions builds a new armature for the clip if the caller does not pass one.
+    // `armature`: the armature that the returned clip shows; null: a new armature.
     std::shared_ptr<SkelCauldron> createCauldron(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJug> createJug(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;

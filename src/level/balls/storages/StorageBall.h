@@ -47,7 +47,7 @@ protected:
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // Looks up the place of items()[item]. The rows of the table are for storages that ask for one, two or three kinds of pieces.
+    // Returns the table entry for items()[item]. Row n of the table is for storages that ask for n + 1 kinds of pieces.
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];
