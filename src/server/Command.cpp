@@ -67,7 +67,7 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // If an answer to a guest was lost, several states of the server's data are possible. The command "up" finds out which state
+    // After a lost answer, several versions of the server's data are possible. The answer to the command "up" shows which version
     // is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
@@ -89,7 +89,7 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The command "up" does not need the step Itself, because the steps Ask and Bring already send "up".
+    // Do not send the command "up" again. The game has already sent it to ask for the player's data or to upload the save.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -101,13 +101,14 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds all changes that the server does not know to `news`, the server's answer. Returns true if the answer contains the player's
-// data.
+// Merges `news`, the server's answer, with the changes that the server does not know. Returns true if the answer contains the
+// player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    // Do not compare the answer with a temporary save (see `InterimSave`), because its lists do not come from the account.
+    // Do not compare the answer with a temporary save (see `InterimSave`), because the lists in such a save do not come from the
+    // account.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
@@ -141,24 +142,24 @@ bool Connection::Command::take(rt::Value news) {
 
 // Returns the player's data that the server had just before it carried out the command. Empty: this data is unknown.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer contains less progress than `known_`, the server has used an older copy of the save, whose contents are
-    // unknown.
+    // If the answer contains less progress than `known_`, the server has used an older copy of the save. The contents of this
+    // copy are unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // An older version of the game has written this save without the server's data. Assume that the server had the lowest
-    // possible numbers, so that the player does not lose anything.
+    // An older version of the game has not stored the server's data. Assume the lowest possible numbers, because a wrong guess
+    // must not cost the player anything.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Must be called if the server has certainly not carried out the request. Removes the state of the server's data that `write` has
-// added to the save.
+// Must be called if the server has certainly not carried out the request. Removes the server's possible new data, which `write`
+// has added to the save.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
-    step_ = Step::None; // prevents `end` from adding another state
+    step_ = Step::None; // tells `end` and `fail` that the server has not carried out the request
 }
 
 void Connection::Command::refuse() {
@@ -172,13 +173,13 @@ void Connection::Command::fail() {
     const OneSave together;
     if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    // The server may have carried out the command, so the next command must first ask for the server's data. This is not
-    // necessary after a login, which changes nothing on the server.
+    // The server may have carried out the command, so the next command must first ask for the server's data. A login changes
+    // nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, one of the command's callbacks. If the callback changes the save without an answer, the server may have made the
-// same change.
+// Calls `call`, a callback of the command. If this callback changes the save, also records in the save that the server may have
+// made the same change.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -190,10 +191,11 @@ void Connection::Command::end(const std::function<void()>& call) {
         // No earlier answer was lost, so the next upload can replace the server's copy of the guest's save.
         KnownSave::forgetIn(save);
     } else {
-        // Some callbacks have not taken the price, because the purchase is impossible without the server.
+        // If a purchase is impossible without the server, the callback does not subtract the price. But the server may have
+        // subtracted the price.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
-        // Also store the data that the server has if it has carried out the command.
+        // The server may have carried out the command. So also store the data that the server would have then.
         kept.orElse(taken.afterChange(before, save)).keepIn(save);
     }
     OneSave::write();

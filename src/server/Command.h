@@ -13,12 +13,8 @@ namespace hollyfen {
 // A command that was passed to `Connection::sendCommand`. Its request is written only when all earlier commands have ended,
 // because their answers can change the save.
 //
-// A command takes up to three steps. Each step is a request with its own answer:
-//
-//   Ask      Asks the server for the player's data with the command "up". The game merges this data with the save, because the
-//            player may have made progress on another device.
-//   Bring    Uploads the save with the command "up". This step is left out if the server already knows the whole save.
-//   Itself   Sends the command itself. This is the only step for guests and logins, and if the server knows the whole save.
+// Before it sends a command, the game may have to merge the save with the server's data. So a command takes up to three requests,
+// see `Step`.
 //
 // Two members of the save describe what the server knows:
 //
@@ -30,8 +26,8 @@ struct Connection::Command {
     // Handles the answer to a step. Returns true if the command has ended. Otherwise `write` must be called for the next step.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Must be called for each answer without the player's data. Returns true from the third such answer in a row, so that the
-    // player's progress is uploaded anyway.
+    // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game then
+    // uploads the save anyway.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
@@ -42,7 +38,14 @@ struct Connection::Command {
     const std::string name;
 
 private:
-    enum class Step { None, Ask, Bring, Itself };
+    // The requests of a command, in this order. Guests and logins need only the request `Itself`. The same is true if the server
+    // knows the whole save.
+    enum class Step {
+        None,
+        Ask,   // asks the server for the player's data with "up"; the game merges this data with the save
+        Bring, // uploads the merged save with "up"
+        Itself // sends the actual command
+    };
 
     bool isGuest() const { return network_ == PellSocApi::NO; }
     void checkAccount() const;
@@ -58,11 +61,11 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // What the server knew about the save when the last request was sent. Empty: unknown.
+    // The player's data with which the server carries out the last request. Empty: this data is unknown.
     KnownSave known_;
     // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;
-    // Number of changes that were made without the server (`localAnswers`) before the last request was sent.
+    // The number of changes made without the server (`localAnswers`) at the time when the last request was written.
     int localAnswersBefore_ = 0;
 };
 

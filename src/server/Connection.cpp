@@ -26,7 +26,7 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     authAgain();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
-    // If the queue is cancelled, commands with a `failed` callback must call it. Otherwise a purchase or a win could be lost.
+    // If the queue is cancelled, the command must call its `failed` callback. Otherwise a purchase or a win could be lost.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append(
         endpoint(), [way] { return way->write(); },

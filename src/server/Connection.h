@@ -73,7 +73,7 @@ public:
     // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
     // nothing for a guest.
     static void openOwnSave();
-    // Like `openOwnSave`, but does nothing if the current save has no owner yet. Call this function while a login is running.
+    // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
     // Must be called before the save is changed without the server, and after a lost answer. The next command then first asks for
@@ -85,7 +85,7 @@ public:
     static void savePhoto(const rt::Bitmap& picture);
     static std::shared_ptr<rt::Bitmap> getPhoto(); // null: no photo is stored
     static std::string getSODump();                // returns a summary of all saves for an error report
-    // Key: code of a social network. Value: number of days between the last use of its save and this start of the game.
+    // Key: code of a social network. Value: number of days for which the save of this social network was not used.
     static inline std::map<std::string, int> daysInActive;
 
     // -- Connection.cpp: sending commands
@@ -102,8 +102,7 @@ public:
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
-    // Returns true if `value` describes a level. `value` is the member "new_game" of an answer. It contains the level's number
-    // (`id`) and the friends' results (`top`).
+    // Returns true if `value` describes a level. `value` is the member "new_game" of a server's answer.
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; }
     // The last record "new_game" or "new_hardcore_game" that `parseResponse` has applied.
     static inline rt::Value levelData;
@@ -112,7 +111,7 @@ public:
 
     // -- Connection_auth.cpp
 
-    // Applies a win and gold changes of the previous run of the game that the server has not confirmed.
+    // Applies the win and the gold changes that the server did not confirm during the previous run of the game.
     static void finishLastRun();
     // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
     // successful login dispatches AUTH_OK.
@@ -148,8 +147,8 @@ public:
     static void loadLevelTopResults(const std::string& levelID);
     // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters.
     static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
-    // True from `startLevel` until `endGame`. A second call of `startLevel` then does nothing. To restart a level without
-    // `endGame`, set this to false first.
+    // True from `startLevel` until `endGame`. While it is true, `startLevel` does nothing. To restart a level without `endGame`,
+    // set this variable to false first.
     static inline bool startLevelBeenCalled = false;
     // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
     // value for a loss.
@@ -191,8 +190,8 @@ public:
     static bool canCredit(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOf(const std::string& itemName);
-    // Adds the product of a paid order to the buyer's save, even if another account is logged in. Returns false if the product or
-    // this save does not exist. `network` and `owner` describe the buyer, see `OrderBook::Buyer`.
+    // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
+    // Returns false if the product or this save does not exist.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
@@ -203,13 +202,13 @@ public:
 
     // -- Connection_items.cpp
 
-    // Takes a booster from the player's save and reports its use to the server. `callback` gets false if the server has refused
-    // the use.
+    // Takes a used booster from the player's save, and reports this to the server. `callback` gets false if the server has
+    // refused the report.
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a delayed tap on a booster. Called when the use of the previous booster was reported to the server.
+    // Handles a tap on a booster after the use of the previous booster was reported to the server.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
@@ -269,7 +268,7 @@ public:
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
     // Binds the guest's save to the player's account at the device's game services. Must be called right after the sign-in.
-    // Otherwise the next upload would do this, possibly in the middle of a purchase.
+    // Otherwise the next upload would bind the save, possibly during a purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -302,8 +301,7 @@ private:
     // The callbacks and the costs of a command. One of `answered`, `refused` and `failed` is called at the end. If `answered`
     // throws an exception, `failed` is called too.
     struct Outcome {
-        // Gets the server's answer, and can change this record. If `answered` is not set, the answer is passed to
-        // `parseResponse`.
+        // Gets the server's answer, and may change it. If `answered` is not set, `parseResponse` gets the answer.
         Handler answered;
         // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
@@ -311,7 +309,7 @@ private:
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
-        // Id of the booster that the server removes for this command; 0: none. The save no longer contains this booster.
+        // Id of the booster that the server removes for this command; 0: none. The game has already removed it from the save.
         int booster;
         // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
@@ -326,15 +324,15 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Stores in `save` what the server knows. Must be called before each change that is made without the server.
+    // Stores in `save` which data the server has. Must be called before each change to `save` that is made without the server.
     static void leaveUnheard(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
     // Applies an answer that must contain the members `changed`. If one of them is missing, ignores all of them and returns
-    // false. The caller must then call the command's LocalAnswer.
+    // false. The caller must then make the change without the server.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. Missing members of `user` are taken from the save. Otherwise the previous account's values
-    // would stay in memory.
+    // Applies the answer to a login. If the answer lacks data about the player, takes this data from the save. Otherwise the
+    // previous account's data would stay in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
@@ -357,7 +355,7 @@ private:
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
     static void forgetWin(const std::string& network, int id);
-    // Applies a win of the previous run of the game that was not reported to the server, or whose report was not answered.
+    // Applies a win of the previous run of the game if the server has not confirmed this win.
     static void finishAwaitedWin();
     // Unlocks the next level for a guest who won the last level before an update of the game added more levels.
     static void passWonLevel();
@@ -367,9 +365,9 @@ private:
     static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
-    static void finishAwaitedGold(); // applies unconfirmed gold changes of the previous run
-    // Calls `change`, which applies a change of the previous run. The server possibly knows this change already, so the save then
-    // contains both possible states of the server's data.
+    static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
+    // Calls `change`, which applies a change of the previous run to the save. Also records in the save that the server may
+    // already know this change.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
@@ -384,14 +382,14 @@ private:
     static void uploadGuest(const std::string& network);
     // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
     static void bringGuestUpToDate();
-    // Returns what the save server's copy of the guest's save contains. The returned object is empty if this is unknown.
+    // Returns the contents of the copy of the guest's save that the save server has. Empty: the contents are unknown.
     static KnownSave& guestAtServer();
 
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool hasLostTime(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // Adds the guest's progress to `account`, the game server's answer. Returns false if the guest has not reached a higher level
-    // than the account (`level`).
+    // Adds the guest's progress to `account`, the game server's answer. Does nothing and returns false if the guest's level is
+    // not higher than the account's level (`level`).
     static bool bringGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();

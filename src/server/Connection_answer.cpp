@@ -45,7 +45,7 @@ namespace {
 
 enum class Kind { Any, Number, Text, List, Record };
 
-// A member of a server's answer, and the function that applies it.
+// A member of a server's answer, and the function that applies this member.
 struct News {
     std::string_view key;
     Kind kind;

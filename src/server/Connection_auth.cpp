@@ -28,13 +28,14 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// A cheating player sets the clock back by at most `longestTrick`. A clock that is further behind was reset by accident. If it is
-// still behind after `trustedAfter`, the game accepts its time.
+// A clock that is behind by more than `longestTrick` was reset by accident, not by a cheating player. After `trustedAfter`, the
+// game accepts the time of such a clock.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save: the device's time at the last check, and the device's time when a check first found the clock far behind.
+// Members of the save. `lastTime`: the device's time at the last check. `behindSince`: the device's time when the game first
+// noticed that the clock was reset.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
@@ -115,7 +116,7 @@ void Connection::auth(bool quietly) {
     const auto answered = [network, quietly](const rt::Value& answer) {
         // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
-        UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
+        UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network, quietly);
@@ -161,7 +162,7 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
-    // Set `loginEndedOn` last. Otherwise a command from a listener would repeat the failed login, possibly without end.
+    // Set `loginEndedOn` last. Otherwise, a command sent by a listener of AUTH_OK would start the failed login again.
     InterimSave::loginEndedOn = network;
 }
 
@@ -178,7 +179,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has been behind for a week, so `lastTime` was wrong
+        save.set(lastTime, now); // the clock has been behind `lastTime` for a week, so `lastTime` was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();

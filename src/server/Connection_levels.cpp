@@ -140,7 +140,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
         local.drop();
-        // Store the result again, because an earlier answer may have replaced the list of levels by an older one.
+        // Store the result again, because an earlier answer may have replaced the list of levels by an older list.
         if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };

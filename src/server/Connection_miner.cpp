@@ -20,7 +20,7 @@ namespace {
 // Member of the save: results of the mini-game that were not sent yet.
 constexpr std::string_view waitingReports = "miner_reports";
 
-std::vector<rt::Value> queued; // results whose command is in the queue
+std::vector<rt::Value> queued; // results of the mini-game that are waiting in the queue of commands
 
 rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -58,7 +58,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     const auto failed = [] {
-        // Show no message if the player has cancelled the start.
+        // Show no message if the player has cancelled the start of the mini-game.
         if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork();
         onErrorGetTop();
     };
@@ -111,8 +111,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// Sends the results that are still in the save. Each result is sent only once, because the server may have counted it without
-// answering.
+// Sends the results of the mini-game that are still in the save. Sends each result only once, because the server may have counted
+// a result without answering.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];

@@ -33,7 +33,7 @@ constexpr int largestPhoto = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Returns the code of the social network, or the guest's code if `network` is unknown. Servers and links may contain any text.
+// Returns the code of the social network. If `network` is an unknown name, for example from a link, returns the guest's code.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
@@ -191,7 +191,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
-    // Call `forgetPlayer` first. It cancels a running login, which may then call `changeOwner` for the same account.
+    // Call `forgetPlayer` first, because it cancels a running login. The callback of this login may already open the save of
+    // `owner`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -276,7 +277,7 @@ void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
     if (network == PellSocApi::NO) return; // not necessary for a guest, whose save is uploaded before commands
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
-    // As long as `lostNetOnSoc` is false, the server knows the whole save. So store a copy of the save as the server's data.
+    // As long as `lostNetOnSoc` is false, the server has the same data as the save. So store a copy of this data.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
     save.set("lostNetOnSoc", true);
 }

@@ -207,7 +207,7 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         // the game is running.
         entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
-        // `first_vip` determines how long the subscription lasts.
+        // `first_vip` determines how long the VIP subscription lasts.
         if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip));
         if (firstVip) user.set("first_vip", 1);
         return;
@@ -272,8 +272,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // If the server has not changed the gold, change it on this device. This must wait until the command has ended. Otherwise
-        // `Command::end` would assume that the server may have made the same change.
+        // If the server has not changed the gold, change it on this device. Use `later`, because `Command::end` treats all
+        // changes of this callback as possibly made by the server.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -284,8 +284,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// Adds `amount` to the unconfirmed gold changes in the save. Must be called again with the opposite amount when the command has
-// ended.
+// Adds `amount` to the sum of the unconfirmed gold changes. Must be called again with the opposite amount when the change was
+// confirmed or made without the server.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

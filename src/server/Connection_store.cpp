@@ -85,7 +85,7 @@ int Connection::goldOf(const std::string& itemName) {
     return credit.gold + credit.bonus;
 }
 
-// The parameter `upload` is not used.
+// The second parameter (`upload`) is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -114,10 +114,11 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // The save server must store this purchase, because each player can buy only one pack at a reduced price. So make it
+    // The save server must store this purchase, because each player can buy only one pack at a reduced price. So make the server
     // overwrite its copy of the save.
     const auto makeItCount = [code] {
-        // The copy of a guest's save may contain progress from another device. So overwrite it only if its contents are known.
+        // The server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
+        // knows what the copy contains.
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
     if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), makeItCount});

@@ -82,7 +82,7 @@ bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.numb
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    // Must be called after the quests are loaded, because a win of the previous run adds progress to them.
+    // Must be called after the quests are loaded, because a win of the previous run adds progress to the quests.
     Connection::finishLastRun();
 }
 
@@ -172,7 +172,7 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Call `offerGuest` even if there is no save server, because the game itself then adds the guest's progress to the account.
+    // Call `offerGuest` even if there is no save server. In this case, the game itself adds the guest's progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
@@ -189,16 +189,16 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // After a lost answer, the server's copy may contain changes that this device does not know. So ask for the server's data
-    // before overwriting it.
+    // After a lost answer, the server's copy of the save may contain changes that this device does not know. So ask for the
+    // server's data before overwriting this copy.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    // The upload replaces the server's copy, so the old state of that copy no longer matters.
+    // The upload replaces the server's copy of the save, so forget what the old copy contained.
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // remove the copy of the server's data, because the server does not need this copy
+    KnownSave::forgetIn(save); // do not send the server's own data back to the server
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -237,8 +237,8 @@ void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // If the game has only restored an old session, do not send the guest's progress. The save server could replace the account's
-    // progress with it.
+    // If the game has only restored an old session, do not send the guest's progress. It could replace the account's progress on
+    // the save server.
     isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -251,8 +251,7 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Reads the guest's save without calling `load`, because this function is called for each command. `load` would also change the
-// guest's save and write it to disk.
+// Does not call `load`, because `load` would change the guest's save and write it to disk before each command.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -262,15 +261,15 @@ bool Connection::bringGuest(rt::Value account, int level) {
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
     if (his["level"].integer() <= level) return false;
-    // If the answer lacks one of these lists, use the list of the account's save.
+    // If the answer lacks one of these lists, use the list from the account's save.
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // `beginner` must have the guest's lives, because lives are not added to the account. It must also have the guest's level.
-    // Otherwise `reconcile` would subtract the free boosters that the guest has used.
+    // Copy the guest's lives to `beginner`, so that no lives are added to the account. Also copy the level. Otherwise `reconcile`
+    // would subtract the free boosters that the guest has used.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    // Add everything that the guest has gained to the account.
+    // Add the differences between `beginner` (the save of a new player) and the guest's save to the account.
     KnownSave(beginner).reconcile(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
     takeQuestsOfGuest(account);

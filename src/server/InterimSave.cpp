@@ -6,7 +6,7 @@
 namespace hollyfen {
 namespace {
 
-// Member of the record `user` that marks a temporary save. Older versions of the game stored it in the save itself.
+// Member of the record `user` that marks a temporary save. In older versions of the game, it was a member of the save itself.
 constexpr std::string_view mark = "interim";
 
 // Returns true if the answer shows how much progress the account has.

@@ -15,8 +15,8 @@ public:
     // Marks `save` as temporary.
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
-    // Must be called with the answer to a login. If the answer is valid, `save` is no longer temporary. Returns the data with
-    // which the temporary save began; empty: the answer is not valid.
+    // Must be called with the answer to a login. If the answer is valid, removes the mark from `save`, and returns the data with
+    // which the temporary save began. Otherwise returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
     // Code of the social network on which the last login has ended. Empty while a login is running.

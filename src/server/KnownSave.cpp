@@ -18,7 +18,7 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// Added to the number of differences for a state that the server's data certainly does not have, see takesLevelBack().
+// Penalty for a version of the server's data that the answer proves wrong, see takesLevelBack().
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -90,8 +90,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Returns the number of differences between the answer and a possible state of the server's data. Lives count only half, because
-// they refill by themselves.
+// Returns how much `answer` differs from `state`, a possible version of the server's data. Lives count only half, because they
+// refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
@@ -102,7 +102,8 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// True if the answer has a lower level than the state. A server with this state would never send such an answer.
+// True if `answer` has a lower level than `state`. The server's data then cannot be `state`, because the player's level never
+// decreases.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -119,7 +120,7 @@ KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
 KnownSave KnownSave::keptIn(const rt::Value& save) {
     KnownSave kept;
     const rt::Value states = save[memberOfSave].copy();
-    // Older versions of the game stored a single state instead of a list.
+    // Older versions of the game stored a single record instead of a list.
     kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items();
     return kept;
 }
@@ -137,7 +138,7 @@ void KnownSave::keepIn(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // Keep the first state and the newest states, because the server most likely has one of these.
+    // Keep only the first version of the server's data and the newest ones, because one of these is most likely right.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -203,8 +204,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. Each value is the lowest one in all states that
-// fit the answer.
+// Returns the player's data that the server probably had before it sent `answer`. If several numbers are possible, returns the
+// lowest one, because a wrong guess must not cost the player anything.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -213,12 +214,14 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        giveWithLevels(each, level); // both the server and the device have already given these boosters to the player
+        // The answer and the save already contain the free boosters of all levels up to `level`. So add them to `each` too.
+        giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // A state fits if it has the fewest differences from the answer, or if it has the same number as the answer.
+            // Consider only numbers that are also in the answer, and all numbers of the `state` that is most similar to the
+            // answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
@@ -258,7 +261,8 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
-    // Without the server's data, it is unknown what to add. So ignore the player's data in the answer.
+    // If the server's previous data is unknown, the game cannot tell which changes are missing in the answer. So ignore the
+    // player's data in the answer.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

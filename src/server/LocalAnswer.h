@@ -7,7 +7,9 @@
 namespace hollyfen {
 
 // A function that changes the save in the same way as the server would. The game calls this function if the server does not
-// answer. All copies share the function: it runs at most once, and never after `drop`.
+// answer.
+//
+// All copies of a LocalAnswer share the function. So it runs at most once, and never after `drop`.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

@@ -81,8 +81,8 @@ private:
     // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
     // the login has failed.
     static inline bool switching = false;
-    // `login` owns the callbacks of the last login. `step` owns the callbacks that then load the player's data. Replacing an
-    // owner cancels its pending callbacks.
+    // `login` owns the callbacks of the last login. `step` owns the callbacks that load the player's data after the login.
+    // Replacing an owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

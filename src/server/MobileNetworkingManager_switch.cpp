@@ -336,7 +336,8 @@ void MobileNetworkingManager::keepProgress() {
 }
 
 void MobileNetworkingManager::unlockGame() {
-    if (std::exchange(switching, false)) { // false: the login ran in the background and has not blocked the screen
+    // If `switching` was false, the login ran in the background and has not blocked the screen.
+    if (std::exchange(switching, false)) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }

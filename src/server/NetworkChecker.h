@@ -14,24 +14,24 @@ namespace hollyfen {
 // dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
-    static constexpr const char* STATUS = "status"; // event without data; call networkAvailable(false) to get the state
+    static constexpr const char* STATUS = "status"; // event without data; see networkAvailable(false)
     static constexpr double FORCED_DELAY = 1000;    // timeout of a forced check in milliseconds
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection
-    // Like `tellNoNetwork`, but also replaces a message that is still shown. Without this message, the player might think that
-    // the account's progress is lost.
+    // Like `tellNoNetwork`, but shows the message even if another one is still on the screen. Otherwise the player might think
+    // that the account's progress is lost.
     static void tellNoAccount();
 
-    // `address` is the address of the small file that is requested. If it is empty, the game has no server and stays offline.
+    // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.
     void setUrl(const std::string& address);
     // Returns true if the server could be reached at the last regular check. Otherwise, shows a message to the player if
     // `showToast` is true.
     bool networkAvailable(bool showToast = true) const;
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);
-    // Calls `callback` with the result of the last regular check. If `forced` is true, first sends a new request, and calls
-    // `callback` with its result.
+    // Calls `callback` with the result of the last regular check. If `forced` is true, checks the connection again first, and
+    // calls `callback` with the new result.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
     // All notifications wait until the game returns to the foreground.

@@ -208,7 +208,7 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Does not use `ShopListItems`, because this function is also called before `ShopListItems` has loaded its list.
+// Reads the embedded list of items, because this function is also called before `ShopListItems` has loaded its own list.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

@@ -53,8 +53,8 @@ struct ServerLoader::Item {
         getInstance().unsent_ = unsent;
         rt::guarded("error handler of a server request", error);
     }
-    // If the writer throws, returns a request without an address, which fails like any other request. This is not counted as a
-    // failure of the server.
+    // If the writer throws, returns a request without an address. Sending this request fails, but does not count as a failure of
+    // the server.
     rt::HttpRequest write() {
         written = false;
         try {

@@ -31,8 +31,8 @@ public:
 
     static ServerLoader& getInstance();
 
-    // Returns the answer. If the HTTP status is 400 or above, returns only the member `error`, or throws an exception if there is
-    // none.
+    // Returns the answer. If the HTTP status is 400 or above, returns only the member `error`. Throws an exception if this member
+    // is missing.
     static rt::Value heard(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
@@ -57,8 +57,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. If the server does not respond, its requests among the next `waiting`
-    // ones fail too.
+    // Removes the first request and sends the next one. If the server does not respond, also fails the requests to the same
+    // server among the next `waiting` requests.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
     // handlers.

@@ -43,8 +43,8 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns the number of gifts that the player has accepted today (`count`). The day began at `date` (in milliseconds) and lasts
-// 24 hours.
+// Returns a record. `count`: number of gifts that the player has accepted in the current 24 hours. `date`: time in milliseconds
+// at which these 24 hours began.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
