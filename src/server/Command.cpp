@@ -148,8 +148,8 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // An older version of the game has not stored the server's data. Assume the lowest possible numbers, because a wrong guess
-    // must not cost the player anything.
+    // The server's data is missing in saves of older versions of the game. Assume the lowest possible numbers, because the player
+    // keeps everything above these numbers.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 

@@ -23,7 +23,8 @@ namespace hollyfen {
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
-    // Handles the answer to a step. Returns true if the command has ended. Otherwise `write` must be called for the next step.
+    // Handles the answer to a request. Returns true if the command has ended. Otherwise `write` must be called for the next
+    // request.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
     // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game then
@@ -65,7 +66,7 @@ private:
     KnownSave known_;
     // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;
-    // The number of changes made without the server (`localAnswers`) at the time when the last request was written.
+    // The value of `localAnswers` when the last request was written.
     int localAnswersBefore_ = 0;
 };
 

@@ -382,7 +382,7 @@ private:
     static void uploadGuest(const std::string& network);
     // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
     static void bringGuestUpToDate();
-    // Returns the contents of the copy of the guest's save that the save server has. Empty: the contents are unknown.
+    // Returns the guest's data that the save server has. Empty: this data is unknown.
     static KnownSave& guestAtServer();
 
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
@@ -397,7 +397,7 @@ private:
 
     // The last value of `instance` in an answer of the game server. The game sends this value back with every command.
     static inline int instance_key = 0;
-    static inline int localAnswers = 0; // number of changes made without the server in this run
+    static inline int localAnswers = 0; // number of changes to saves that this run of the game has made without the server
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedUses;
 

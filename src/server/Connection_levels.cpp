@@ -175,7 +175,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
 
 void Connection::keepWin(int id, int score) {
     rt::Value save = load(playingNetwork()), win = save[std::string_view(AwaitedWin::RECORD)];
-    // If the stored win is for the same level, keep its record, because it contains the quest progress.
+    // If the stored win is for the same level, keep the record of this win, because it contains the quest progress.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
     save.set(AwaitedWin::RECORD, win);

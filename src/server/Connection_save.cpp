@@ -191,8 +191,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
-    // Call `forgetPlayer` first, because it cancels a running login. The callback of this login may already open the save of
-    // `owner`.
+    // Call `forgetPlayer` first. It cancels a running login, whose callback may already open the save of `owner`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -202,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // The save server's copy belongs to the previous guest, so forget what this copy contains.
+            // The save server's data belongs to the previous guest, so forget this data.
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }

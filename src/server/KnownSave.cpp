@@ -205,7 +205,7 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If several numbers are possible, returns the
-// lowest one, because a wrong guess must not cost the player anything.
+// lowest one, because the player keeps everything above this number.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();

@@ -39,7 +39,7 @@ public:
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.
     bool matches(const rt::Value& save) const;
-    // True if `answer` has fewer differences from this object than from `other`.
+    // True if `answer` is more similar to this object than to `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
     // True if the server's data certainly contains more progress than `answer`. `price`: gold that the server takes for the
     // command.

@@ -16,9 +16,9 @@ namespace hollyfen {
 
 // Sends all requests to the game's servers, one after the other. Failed requests are never repeated.
 //
-// Without an internet connection, waiting requests with OnCancel::Fail fail immediately, and the others wait for the next
-// `append`. If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise the player
-// would have to wait for each timeout.
+// Without an internet connection, waiting requests with OnCancel::Fail fail immediately. All other requests wait for the next
+// call of `append`. If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise
+// the player would have to wait for each timeout.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -60,8 +60,8 @@ private:
     // Removes the first request and sends the next one. If the server does not respond, also fails the requests to the same
     // server among the next `waiting` requests.
     void nextLoad(std::size_t waiting);
-    // Checks the first `waiting` requests in the queue. Removes those for which `isMeant` returns true, and calls their error
-    // handlers.
+    // Checks the first `waiting` requests in the queue. If `isMeant` returns true for a request, removes it and calls its error
+    // handler.
     void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
     void failRest();
 
