@@ -269,7 +269,7 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map stays frozen until the results dialog appears. Freeze it again, because its panel may be new.
+    // After a win, the map stays frozen until the results dialog appears. Also freeze the map's panel, because it may be new.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

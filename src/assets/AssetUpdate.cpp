@@ -215,8 +215,7 @@ void AssetUpdate::onProbe(bool reachable) {
 }
 
 void AssetUpdate::onWatchdog() {
-    // Do not rely on the connection check alone, because a running download can delay the check's response. Unpacking needs no
-    // connection.
+    // A running download can delay the response to the connection check. So also check whether the update still makes progress.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
     if (!probed_ && stuck) { // there is no internet connection
         rt::http().cancel(request_);

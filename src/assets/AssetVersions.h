@@ -22,8 +22,8 @@ public:
     const std::vector<File>& files() const { return files_; }
     std::vector<std::string> changedSince(const AssetVersions& local) const;
 
-    // Returns false if a file with this name could overwrite other files. An attacker can change version.xml if it is loaded over
-    // unencrypted HTTP.
+    // Returns false if an archive with this name could overwrite other files. An attacker may have changed the names in
+    // version.xml.
     static bool isAllowed(std::string_view name);
 
 private:

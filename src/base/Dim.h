@@ -27,7 +27,7 @@ public:
     static inline double DPI = 160;
     static inline double DPI_Scale = 1;
     static constexpr int MOB_GUI_WIDTH = 1920, MOB_GUI_HEIGHT = 1280;
-    static inline double guiScale = 1; // length of one layout unit in interface units
+    static inline double guiScale = 1; // scale of dialogs and panels: `W_S` divided by the width of `guiRect`
     static inline double mapScale = 0; // zoom of the map; 0: not computed yet
     static inline double minMapScale = 0, maxMapScale = 0;
     static inline bool autoOrient = false; // true if the game may rotate the screen; false during some animations

@@ -22,7 +22,7 @@ public:
     void init(); // starts to count frames for all pending calls
 
 private:
-    static TimeoutUtil& whilePending(); // returns an instance that counts frames only while calls are pending
+    static TimeoutUtil& whilePending(); // returns an instance that counts frames only while a delayed call is waiting
     void onFrame();
 };
 

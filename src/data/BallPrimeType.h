@@ -2,14 +2,14 @@
 
 namespace hollyfen {
 
-// A "prime" code combines the type and the subtype of a piece. For example, 4 is a tomato, and 24 is a tomato that is also an L
-// bomb.
+// A "prime" code combines the type and the subtype of a piece. For example, 4 is a plain tomato, and 24 is a tomato that is also
+// an L bomb.
 class BallPrimeType {
 public:
     constexpr BallPrimeType(int prime, int type, int subtype = 0) : prime(prime), type(type), subtype(subtype) {}
 
     static BallPrimeType fromPrime(int prime);
-    static BallPrimeType fromComplex(int type, int subtype = -1); // finds the prime code of a type and a subtype
+    static BallPrimeType fromComplex(int type, int subtype = -1); // returns the code that combines `type` and `subtype`
     static bool isFromSuperGroup(int prime);                      // returns true for super vegetables, L bombs and T bombs
 
     int prime, type, subtype;

@@ -22,7 +22,7 @@ struct BallType {
 
     // No piece has these types. They are only used as codes for the targets of a level.
     static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
-    // The following constants are prime codes (see BallPrimeType), not types. For example, a tomato with a cherry bomb or a bug
+    // The following codes combine a type and a subtype (see BallPrimeType). For example, a piece with the code CHERRYBOMB_TOMATO
     // has the type TOMATO.
     static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
                          CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;

@@ -37,8 +37,7 @@ public:
     std::string atlasName; // name of the atlas that contains the booster's pictures; empty if the name is invalid
     // After this many hours, a player who has never had this item gets one for free. 0: the player gets no free item.
     std::uint32_t time = 0;
-    // True while the player is buying the booster during a level or the mini-game. The player then gets one unit for
-    // `getLevelPrice()`.
+    // True while the player is buying the booster during a level or the mini-game. They get one unit and pay `getLevelPrice()`.
     bool isLevelBooster = false;
 
     rt::TexturePtr iconTexture() const; // returns a red square if the icon is missing

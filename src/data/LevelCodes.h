@@ -14,7 +14,7 @@ struct GroundCode {
     const char* name; // all stages of the glass have the same name
     int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
     int next = 0;     // the cell's new code after a match on the glass
-    int target = 0;   // code of the target (see CellTarget) for which the broken glass counts; 0: none
+    int target = 0;   // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
 
     static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();
@@ -30,7 +30,7 @@ struct OverlayCode {
     const char* name;
     unsigned traits = 0;
     int next = 0;   // the cell's new code after a match has changed the overlay
-    int target = 0; // code of the target (see CellTarget) for which the removed overlay counts; 0: none
+    int target = 0; // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
     int spawns = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
     bool is(Traits trait) const { return traits & trait; }
@@ -77,7 +77,7 @@ struct PieceCode {
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name
     unsigned traits = 0;
     const char* icon = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
-    int target = code;          // code of the target for which the piece counts when the player collects it
+    int target = code;          // collecting the piece counts towards the target with this code
     int type = code, subtype = 0;
 
     bool is(Traits trait) const { return traits & trait; }

@@ -90,8 +90,8 @@ public:
         return sound;
     }
 
-    // Returns the valid entries of a setting such as "snails". Each key is the position of a cell, which must contain such an
-    // object.
+    // Returns the valid entries of a setting that lists objects on the field. For example, each key in "snails" is a snail's
+    // position.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -109,8 +109,8 @@ private:
     const LevelData::Report& report_;
 };
 
-// Returns true if `value` describes a storage: the required number for each kind of piece. "charges" is the number of potions of
-// a cauldron.
+// Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. "charges" is a cauldron's number of
+// potions.
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {

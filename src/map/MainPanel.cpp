@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the lives from the save instead of adding one. Otherwise, the player could get the same life
-// twice when the server corrects the game's clock.
+// Reads the new number of lives from the save. Adding a life here could give the player the same life twice when the server
+// corrects the game's clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

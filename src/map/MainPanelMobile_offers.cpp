@@ -147,8 +147,8 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// Called when the player leaves the map. If a level begins before the quests have loaded, loads
-// them now, so that the level counts towards them.
+// Called when the player leaves the map. If a level begins before the quests have loaded, loads the quests now, so that the level
+// counts.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

@@ -185,8 +185,7 @@ void MapLevel::showHelpMarker() {
 
 // -- taps
 
-// A touch counts as a tap only if the finger has hardly moved on the screen. The button stays
-// under the finger while the player drags the map.
+// A touch counts as a tap only if the finger has hardly moved. Otherwise, a short drag of the map would open a level.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {

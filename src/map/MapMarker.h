@@ -9,7 +9,7 @@ namespace hollyfen {
 class SkelMapUser;
 
 // Shows the player's picture at the player's level on the map. Hops if the player does not touch the screen for some seconds.
-// A new marker is created whenever the player enters the map, because its animation cannot restart after it has left the stage.
+// Create a new marker whenever the player enters the map, because a marker that has left the stage cannot be animated again.
 class MapMarker : public rt::Sprite {
 public:
     // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.

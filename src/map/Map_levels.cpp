@@ -30,7 +30,7 @@ namespace {
 
 constexpr double touchShineSeconds = 0.4;
 constexpr double glance = 100; // milliseconds between two checks for open windows
-// The next level opens after this number of checks without an open window. Half a second may pass between two windows.
+// The next level opens after this number of checks without a window. With fewer, it could open in the pause between two windows.
 constexpr int calmGlances = 7;
 
 // Loads the level's background while the player waits for the server's response.

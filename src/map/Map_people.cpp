@@ -47,8 +47,7 @@ void Map::initAvatars(bool showAfterWalk) {
     loadMe(); // must be called before buildChips(), so that the player's photo is loaded before the friends' photos
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // If the player logs in on the map, the friends' levels arrive after the list of
-    // friends. Create the friends' pictures again then.
+    // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -92,7 +91,7 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // A second finger may begin a pinch. Therefore, its touch counts as a tap only when it has ended without a pinch.
+    // The touch of a second finger may begin a pinch. It counts as a tap only when it has ended without a pinch.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);

@@ -175,7 +175,7 @@ void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
     if (!clouds_) initClouds();
-    // This position does not depend on `sight`. Otherwise, the clouds would jump when the player zooms.
+    // Use the constant MapClouds::sight, not the parameter `sight`. Otherwise, the clouds would jump when the player zooms.
     clouds_->setY(-std::max(edge + MapClouds::sight, bounds_.top) + MapClouds::sight - MapClouds::rise);
 }
 

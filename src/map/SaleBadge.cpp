@@ -33,7 +33,8 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     });
 }
 
-// Adds the sparkles to the panel. In the badge, they would change its height and move the list of quests below.
+// Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
+// quests.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;

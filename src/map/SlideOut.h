@@ -17,8 +17,7 @@ public:
     void hide();
     void toggle() { visible() ? hide() : show(); } // must be called when the player taps the round button
     virtual void resetState();                     // closes the panel without animation
-    // Places the panel behind the round button. The panel gets the button's `scale`, or a
-    // smaller one if it would not fit on the screen.
+    // Places the panel behind the round button. If the panel would not fit on the screen, `scale` is reduced.
     void placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale = 1);
     virtual void addListenerFromBtn() = 0;
     void removeListenerFromBtn();

@@ -61,7 +61,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // While a booster is being used, the buttons stay disabled. SapperEvent::UNLOCK_BUTTONS enables them at the end.
+    // This call has no effect while a booster is being used. After the booster's effect, SapperEvent::UNLOCK_BUTTONS enables the
+    // buttons.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

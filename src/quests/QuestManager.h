@@ -58,7 +58,7 @@ public:
     // Reports progress for a single condition of a single quest.
     void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value);
     void trackProgressOnLevel(std::string_view key, int level); // reports a won level to all conditions that list this level
-    // To save and upload less often, a running level collects its progress in two queues. The first queue also counts if the
+    // To save and upload less often, a running level collects its progress in two queues. The first queue counts even if the
     // player loses.
     void QueueTrackProgress(std::string_view key, int value, int itemId = -1);
     void SendQueue(); // reports the progress in the first queue and empties the queue

@@ -45,7 +45,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->track(value);
         }
     }
-    // If track() has finished a quest, all quests were reloaded and have lost this progress. This message restores it.
+    // If track() has finished a quest, all quests were reloaded and have lost this progress. This message restores the progress.
     if (changed) send(progressMessage(key, value, itemId));
 }
 

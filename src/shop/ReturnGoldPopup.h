@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player that the server has refunded gold. Not a pop-up, because another window would close it before the player has
-// read the message.
+// Tells the player that the server has refunded gold. Not derived from BasePopUp, because the next window would close a pop-up
+// too early.
 class ReturnGoldPopup : public SingleDialog<ReturnGoldPopup> {
 public:
     // Adds `Connection::refundMoneyAmount` to the amount that the window shows. Only `Connection` gives this gold to the player.

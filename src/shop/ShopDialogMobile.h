@@ -20,7 +20,8 @@ public:
     static rt::Value stock();
     // Replaces all sales with the list from the server, in which `date_to` is the number of seconds until the sale ends.
     static void setStock(const rt::Value& list);
-    // Returns the last sale of an item in `stock`, or an absent value if the item is not on sale.
+    // Returns the item's sale, or an absent value if the item is not on sale. If there are several sales, returns the last one in
+    // `stock()`.
     static rt::Value entryFor(const std::string& id);
     // Returns the sale price of an item, or `price` if the item is not on sale.
     static int tryGetStockPriceFor(const std::string& id, int price);

@@ -86,7 +86,8 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        // Add the particles to the list's visible area. In the sprite with the cards, the list would treat them as another card.
+        // Do not add the particles to the sprite that contains the cards, because the list would treat the particles as another
+        // card.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);

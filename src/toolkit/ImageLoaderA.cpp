@@ -34,7 +34,7 @@ struct Download {
     ImageLoaderA::Loaded callback;
     std::function<bool()> isWanted;
     std::function<void()> onNothing = {};
-    // `due`: when to start the download, in the time of rt::milliseconds(). `pause`: milliseconds to wait after the next failure.
+    // `due`: time at which the download starts, see rt::milliseconds(). `pause`: milliseconds to wait after the next failure.
     double due = 0, pause = shortestPause;
 };
 

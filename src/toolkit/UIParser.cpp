@@ -51,7 +51,7 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Removes the layout's record from `kept()` and returns it. Returns null if there is none, or if its pictures must be drawn
+// Removes the layout's record from `kept()` and returns this record. Null: there is no record, or its pictures must be drawn
 // again.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });

@@ -55,14 +55,14 @@ public:
     // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
     static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
-    // Returns true if the level's lesson must be shown now. The lesson will then be marked as seen when it ends.
+    // Returns true if the level's lesson must be shown now. In this case, the lesson will be marked as seen when it ends.
     static bool needLearnGame(int level);
     // Starts the level's lesson. Its first step appears when all dialogs are closed. Returns false if the level shows no lesson.
     static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
     static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
-    // Must be called before the bonus round "Mega Harvest" starts. Returns true if the
-    // cook explains the bonus round first. The bonus round then starts by itself.
+    // Must be called before the bonus round "Mega Harvest" starts. Returns true if the cook explains the bonus round first. After
+    // this lesson, the bonus round starts by itself.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters

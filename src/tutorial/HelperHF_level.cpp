@@ -29,7 +29,7 @@ using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
-// Distance between the hand's start and the centre of the first piece, in the coordinates of the field.
+// The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
 constexpr double swipeStart = 5;
 
 // Levels for which the tutorial has special rules.

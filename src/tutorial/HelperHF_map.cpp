@@ -27,8 +27,8 @@ void setCookie(const char* key, bool value = true) {
     SharedManager::flushData();
 }
 
-// Returns the map's button for the second level. Returns null if this is not the current level, which
-// can change when the server sends newer progress.
+// Returns the map's button for the second level. Null: the player is on another level, for example after the server has sent
+// newer progress.
 rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }

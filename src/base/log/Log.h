@@ -37,9 +37,10 @@ public:
     static inline bool toTerminal = true;
     static void writeBufferToFile();
     static void processCrashLog() {}
-    static rt::Value getLoggerData(); // returns the content of both files as `log` and `oldLog`; a missing file is null
+    static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // Returns the first 3000 characters of the value as JSON, and " ...". Throws an exception if a text does not contain JSON.
+    // Returns the first 3000 characters of the value as JSON, and " ...". A text must contain valid JSON; otherwise throws an
+    // exception.
     static std::string optimize(const rt::Value& value);
 
 private:

@@ -89,8 +89,8 @@ void BoosterAnimation::playCatJump() {
 
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
-    // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel sets this
-    // variable to true.
+    // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel allows rotations
+    // again.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
     BoosterCursorView::handOver(*figure);

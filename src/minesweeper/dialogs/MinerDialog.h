@@ -13,8 +13,8 @@ class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();   // opens the lobby; the first call on this device opens the rules before the lobby
     static void reopen(); // opens the lobby after a game
-    // True while the lobby slides in. Also true if the lobby, `MinerRules` or `MinerWinGame` is about to open and no other window
-    // is open.
+    // True while the lobby slides in. Also true while no window is open, but the lobby, `MinerRules` or `MinerWinGame` will open
+    // next.
     static bool isShowing();
     // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void giveMapBack();

@@ -23,7 +23,7 @@ void skipVersion(ByteReader& bytes) {
     // In the oldest files, `length` is 0: these two bytes are the upper half of the number of passed quests.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
-    ahead.take(1); // the flag is no longer used
+    ahead.take(1); // skips the flag that follows the version
     bytes = ahead;
 }
 

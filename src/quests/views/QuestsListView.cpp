@@ -17,7 +17,7 @@ constexpr int stacked = 3;
 
 // New slots of the remaining icons if one icon is removed and a new icon appears in slot 1 at the same time.
 // First index: slot of the removed icon, minus 1. Second index: old slot of the remaining icon, minus 1.
-// 0: both icons had the same slot. The remaining icon moves below the previous icon in `icons_`.
+// 0: place the remaining icon directly below the previous icon in `icons_`.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

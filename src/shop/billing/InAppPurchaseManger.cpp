@@ -205,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // Insert the product again. `onRestored` has removed it if the store had created its list of unfinished orders before the
-    // payment.
+    // `onRestored` may have removed the product, because the store's list can be older than the payment. So insert the product
+    // again.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -215,7 +215,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if this must be tried again
+// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if the caller must try again
 // later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);

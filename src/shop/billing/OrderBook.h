@@ -38,15 +38,15 @@ public:
     // product.
     static rt::Value promiseOf(const std::string& productId);
 
-    // Must be called when the progress of `from` continues under the account `to`. Orders of `from` that are not credited yet
-    // then belong to `to`.
+    // Must be called when the progress of `from` continues under the account `to`. Makes `to` the buyer of all uncredited orders
+    // of `from`.
     static void handOver(const Buyer& from, const Buyer& to);
 
-    // Returns false while another program locks the saved data. Do not credit an order then, because the gold would be lost with
-    // the temporary save.
+    // Returns false while another program locks the saved data. During this time, do not credit orders, because the gold cannot
+    // be saved.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
-    // The caller must save this mark in one step with the credited product.
+    // Marks the order as credited. The caller must save this change and the credited product in one step.
     static void markCredited(const std::string& orderId, const std::string& productId);
 };
 

@@ -32,7 +32,7 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds until the window asks the server for the free spin again. The server's clock may be behind the device's clock.
+// Seconds between two requests for the free spin. The first request is too early if the server's clock is behind.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -167,8 +167,7 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True if the player cannot get a spin now. The normal wheel then shows the time until the next free spin in place of a
-    // button.
+    // True if the player cannot get a spin now. In place of a button, the normal wheel shows the time until the next free spin.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -247,7 +246,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // "update" changes nothing at the server. But after a lost response, every command first loads the player's current data.
+    // Send the command "update" only to get the player's current data. After a lost response, every command loads this data
+    // first.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

@@ -91,7 +91,7 @@ void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
 void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value& answer) {
     const Connection::OneSave together;
     setData(answer["wheel_prizes"]);
-    // If the super wheel's offer has ended, the player can still use the spin at the normal wheel.
+    // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
     Connection::up(); // requests the player's data, because the player may have spent gold on another device

@@ -13,7 +13,8 @@ public:
     static constexpr const char* GREEN = "2";
     static constexpr const char* RED = "3";
 
-    // These functions also set `disabled` to false. After that, the player can no longer change the box.
+    // These functions also lock the box: they set `disabled` to false, and the player can change the box only while `disabled` is
+    // true.
     void setNone() { showOnly(NONE); }
     void setGreen() { showOnly(GREEN); }
     void setRed() { showOnly(RED); }

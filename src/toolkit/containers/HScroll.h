@@ -9,7 +9,7 @@ class HScroll : public PagedList {
 public:
     using PagedList::PagedList;
 
-    // Shows the children of `content` as a list inside `container`. Then call scrollTo(0).
+    // Shows the children of `content` as a list inside `container`. Call scrollTo(0) after this function.
     // - `step`: distance between two scroll positions; 0: one column
     // - `customW`, `customH`: size of the space for one item; 0: size of the first item
     // - `margin`: added to the y of each item

@@ -7,12 +7,12 @@ namespace hollyfen {
 
 namespace {
 
-// The position to which a list scrolls when the player taps a dot.
+// The position to which a list scrolls when the player taps a page dot.
 struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
 };
-// Rows: lists with 4, 5, 6, and 7 or more items. Columns: the five dots.
+// Rows: lists with 4, 5, 6, and 7 or more items. Columns: the five page dots.
 constexpr Jump jumps[4][5] = {
     {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
     {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},
@@ -46,7 +46,7 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// A short list needs only one dot for each scroll position. Disposes the other dots.
+// Disposes the page dots that have no scroll position in `jumps`. Hides all page dots if the list has fewer than four items.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {

@@ -4,19 +4,19 @@
 
 namespace hollyfen {
 
-// A list with dots instead of a scroll bar. When the player taps a dot, the list scrolls to the dot's position.
+// A list with page dots instead of a scroll bar. When the player taps a page dot, the list scrolls to the dot's position.
 class MobileScroll : public PagedList {
 public:
     static constexpr const char* VERTICAL = "VERTICAL";
     static constexpr const char* HORIZONTAL = "HORIZONTAL";
-    static constexpr double MIN_SCALE = 0.7; // smallest scale of a dot; dots near the scroll position are larger
+    static constexpr double MIN_SCALE = 0.7; // smallest scale of a page dot; dots near the scroll position are larger
 
     using PagedList::PagedList;
     std::string orientation = HORIZONTAL; // must be set before setContent is called
     bool isVertical() const override { return orientation == VERTICAL; }
 
-    // Shows the children of `aContent` as a list inside `aContainer`. Then call scrollTo(0).
-    // - Call this function only once, because it disposes the dots that the list does not need.
+    // Shows the children of `aContent` as a list inside `aContainer`. Call scrollTo(0) after this function.
+    // - Call this function only once, because it disposes the page dots that a short list does not need.
     // - All items must be at the same position, so that `aContent` is as large as one item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
@@ -31,7 +31,7 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // Number of items. If more than three items fit on the screen, the additional visible items are not counted.
+    // The number of items or `scrollMax` + 3, whichever is smaller. Decides which page dots the list has.
     int length_ = 0;
 };
 

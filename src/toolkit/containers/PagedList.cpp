@@ -11,7 +11,8 @@ namespace hollyfen {
 void PagedList::attach(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // After the first call, the viewport's bounds also include the items. Only its clip rectangle still has the original size.
+    // After the first call of attach(), the viewport's bounds also include the items. Only the clip rectangle keeps the original
+    // size.
     window_ = viewport.clip().value_or(viewport.localBounds());
     window_ = {0, 0, std::floor(window_.width), std::floor(window_.height)};
     if (!backing_) {

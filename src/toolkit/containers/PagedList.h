@@ -47,8 +47,7 @@ private:
 
     double position_ = 0;
     rt::DisplayPtr backing_; // invisible background, which makes the gaps between the items touchable
-    // How far the current touch has dragged the list, in stage pixels, but at most TAP_REACH interface units. Above 0: towards
-    // the end.
+    // How far the current touch has dragged the list, in stage pixels, but at most TAP_REACH. Above 0: towards the end.
     double way_ = 0;
     bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// An animated figure with its own skeleton file. After the figure has left the stage, it never moves again, so create a new
-// object.
+// An animated figure with its own skeleton file. Do not add the same figure to the stage a second time, because it would not
+// move.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";
@@ -17,8 +17,8 @@ public:
 
     static void init(); // called once when the game starts
 
-    // Returns the picture of the bone `name`; null: none. If you add the picture to another container, the armature continues to
-    // move it.
+    // Returns the picture of the bone `name`; null: none. The armature moves this picture even if you add it to another
+    // container.
     rt::DisplayObject* getBone(std::string_view name) const;
     void swap(std::string_view boneName, rt::DisplayPtr display); // replaces the bone's picture and disposes the old picture
 

@@ -205,7 +205,7 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // If the window is already in the queue, move it to the front, because only the first window can be closed.
+    // A window that is already in the queue can appear now. Move it to the front, because `hide` works only for the first window.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;

@@ -75,7 +75,7 @@ protected:
     // While this function returns false, the window does not appear, and other windows are shown first. The function is called
     // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
-    virtual bool alwaysNext() const { return false; } // true if `show` must act like `showShifted`
+    virtual bool alwaysNext() const { return false; } // true: `show` puts the window at the second place in the queue
     virtual void beforeShow() {}          // called when the window appears, and whenever it was rebuilt while it was open
     virtual void onShow();                // called once, when the window starts to slide in
     virtual void onShowCompleteHandler(); // called once, when the window has slid in

@@ -20,9 +20,9 @@ public:
     static inline bool shownWithoutCook = false; // true while the spinner is shown
     static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
-    // Places the background and the title. The main menu also uses this function, so that its pictures do not seem to move.
+    // Places the background and the title. The main menu also calls this function, so that both screens look the same.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-    // Scale and upper edge of the title in the layout. The startup screen also uses them, so that the title does not move.
+    // Scale and upper edge of the title in the layout. The startup screen also uses these values, so that both titles match.
     struct TitlePlace {
         double scale, top;
     };
