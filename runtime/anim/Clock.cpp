@@ -12,8 +12,8 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // The clock removes the item when this object has ended: the tween's target, or the item itself if the clock does not own
-        // it.
+        // The clock removes the item when `life` has ended. `life` is the tween's target, or the item itself if the clock does
+        // not own the item.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
@@ -163,7 +163,7 @@ void DelayedCall::advance(Ticks time) {
     // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // must be set first, because the callback may call reset()
+        if (left_ > 0) finished_ = --left_ == 0; // set this before the call, because the callback may call reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

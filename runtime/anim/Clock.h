@@ -23,7 +23,7 @@ public:
 
 protected:
     friend class Clock;
-    // Set to true when the item is removed from its clock or restarted. If a callback did this, advance() returns early.
+    // Set to true when the item is removed from its clock or restarted. If a callback sets this to true, advance() returns early.
     bool halted_ = false;
 };
 
@@ -69,7 +69,7 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // `field` is the variable that the tween changes, or the variable to which the property's `key` points.
+    // Returns the end value of a property. `field` is the variable that was passed to `to()`, directly or as `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
@@ -96,7 +96,7 @@ private:
         void* object;
         const void* key;
         double start, end;              // `start` is NaN until the tween first changes the property
-        std::unique_ptr<Custom> custom; // the property's `get` and `set`, or null; if not null, `object` points to them
+        std::unique_ptr<Custom> custom; // the functions passed to `to()`, or null; if not null, `object` points to them
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
         std::function<void()> start, update, complete;
@@ -107,7 +107,7 @@ private:
 
     Tween& add(const Access& access, double end);
     Calls& calls();
-    Ticks total() const; // duration of all runs and the pauses between them
+    Ticks total() const; // duration of all repetitions of the tween, with the pauses between them
     bool stopped() const { return halted_ || !life_; }
     void move();
 
@@ -154,8 +154,8 @@ public:
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
-    // Adds a frame clip, an armature or a clock that the caller owns. The clock removes the item when it is disposed of or
-    // destroyed.
+    // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this
+    // clock removes it.
     template <class T>
     requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
     void remove(const Animatable& item); // also allowed in callbacks

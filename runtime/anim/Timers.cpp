@@ -26,8 +26,7 @@ std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
 TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // The delay is at least one tick. So the timer does not fire in the current game step, because now() does not change during a
-    // step.
+    // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const Due due{now() + period, ++lastId};

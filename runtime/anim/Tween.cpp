@@ -24,7 +24,7 @@ struct Leg {
 };
 // Returns the current run (leg) of a repeating tween and the time that has elapsed in this run.
 Leg legAt(Ticks elapsed, Ticks length) {
-    // A run includes its last moment. Otherwise, the next run would begin before the tween reaches the end value.
+    // The last tick belongs to the run that ends, so that the tween reaches its end value before the next run begins.
     const Ticks number = (elapsed - 1) / length;
     return {number, elapsed - number * length};
 }
@@ -174,7 +174,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // must be set first, because the callback may restart the tween
+    finished_ = true; // set this before the call, because the callback may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 

@@ -42,7 +42,7 @@ struct RealClock {
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
-constexpr Real early = 0.15 * frame; // a step may run this much early, so that a 60 Hz display gets one step per frame
+constexpr Real early = 0.15 * frame; // a step may run early by this time, so that a 60 Hz display gets one step per frame
 // After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
 // missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
@@ -51,7 +51,8 @@ constexpr double longestEnding = 30;
 constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
 // If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
 constexpr double longestStep = 10;
-// If a buffer swap takes more seconds than this, the window is hidden: Xwayland then accepts only one frame per second.
+// A buffer swap that takes longer than this shows that the window is not visible: Xwayland then accepts only one frame per
+// second.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
 // While the game is idle, it draws only one frame in this many game steps, to save power.
@@ -171,7 +172,7 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    // While this process is ending, it does not answer. A new process then waits for the end and runs the game itself.
+    // While this process is ending, it does not answer. A new process then waits until this process has ended.
     if (!doorbell_ || exiting_) return;
     while (const auto arguments = doorbell_->answer()) {
         toFront();
@@ -197,8 +198,8 @@ void App::step(bool drawn, Ticks time) {
     if (left_) return;
     if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0)); // must come before window_->pump()
     steps::begin(time);
-    // If the game was in the background until this step, `time` includes the time spent there. The clocks must not advance by
-    // this time.
+    // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
+    // background.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     answerDoor();
@@ -232,8 +233,8 @@ int App::run() {
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // In stepInBackground(), the game may have saved, which takes long on a slow disk. Do not count this time as another
-            // pause.
+            // stepInBackground() may take long, because the game may save to a slow disk. Do not mistake this time for sleep of
+            // the device.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
@@ -265,7 +266,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The next pass of the main loop runs the first `mostStepsAtOnce` missed steps. `unseen` covers the remaining steps.
+            // The next pass of the main loop runs `mostStepsAtOnce` of the missed steps. The remaining steps run before the next
+            // frame is drawn; `unseen` is their duration.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -51,7 +51,8 @@ public:
     const Options& options() const { return options_; }
 
     bool active() const { return active_; } // false: the game is in the background
-    // true if the game window has the keyboard focus. The game stays active without it, because its window may be visible.
+    // true if the game window has the keyboard focus. The game stays active without the focus, because its window may still be
+    // visible.
     bool hasFocus() const { return hasFocus_; }
     // Stops per-frame listeners, clocks and drawing until startEngine() is called.
     void stopEngine();
@@ -107,7 +108,7 @@ class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
     std::string name; // "back" or "menu"
-    // Set by a listener. If this is false after the event, a mobile operating system closes the game. Desktops ignore this value.
+    // Set to true by a listener that has handled the key. Otherwise, a mobile operating system closes the game.
     bool handled = false;
 };
 

@@ -59,8 +59,8 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // Must be called before SDL opens the display. The X server may reject one of SDL's first requests, which would otherwise end
-    // the game.
+    // Must be called before SDL opens the display. Otherwise, the game would end if the X server rejects one of SDL's first
+    // requests.
     desktop::endOnlyWithServer();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());

@@ -40,7 +40,7 @@ private:
     bool cut_ = false;
 };
 
-// Sends events to its listeners, synchronously and in the order in which they were added. A listener that is added during a
+// Sends events by calling its listeners synchronously, in the order in which they were added. A listener that is added during a
 // dispatch does not receive the current event. Listeners may destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
@@ -87,8 +87,8 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    // Identifies a member function. The bytes of its pointer are not enough, because virtual functions of two classes may have
-    // the same bytes.
+    // Identifies a member function. `type` is needed because pointers to virtual functions of different classes may have the same
+    // bytes.
     struct Key {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};
@@ -111,7 +111,7 @@ private:
     static void call(Base* object, R (Base::*method)(Arg), Event& event) {
         using E = std::remove_cvref_t<Arg>;
         if constexpr (std::is_same_v<E, Event>) (object->*method)(event);
-        // A function that takes a derived class only receives events of this class.
+        // A function whose parameter is a class derived from Event only receives events of that class.
         else if (auto* own = dynamic_cast<E*>(&event))
             (object->*method)(*own);
     }

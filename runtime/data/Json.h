@@ -11,7 +11,7 @@ namespace rt::json {
 std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {
-    int indent = -1;    // spaces per level; -1: everything on one line
+    int indent = -1;    // spaces per nesting level; -1: everything on one line
     bool ascii = false; // true: write non-ASCII characters as escape sequences
 };
 // Returns the value as JSON text. Dates are written as milliseconds since 1970. Members with an absent value are left out.

@@ -16,7 +16,7 @@ std::mutex mutex;
 std::condition_variable answered;
 std::vector<std::function<void()>> letters;
 int expected = 0;
-bool hasAnswer = false; // true if `letters` contains a result that was announced by expect()
+bool hasAnswer = false; // true if `letters` contains a function from post(), not only from report()
 
 std::vector<std::function<void()>> takeAll() {
     const std::lock_guard lock(mutex);

@@ -10,10 +10,11 @@ namespace rt::mailbox {
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
 void report(std::function<void()> letter); // like post(), but without expect(); used for progress and log messages
-bool waiting();                            // true if an announced result is missing, or if a posted function was not yet called
-void awaitAll();                           // blocks until all announced results are posted
-void awaitNext(double realSeconds);        // blocks until an announced result is posted, or until the timeout
-void deliver();                            // for the main loop: calls all posted functions and catches their exceptions
-void clear();                              // for shutDown(): drops all posted functions without calling them
+// Returns true if post() was not called for every expect(), or if a posted function was not yet called.
+bool waiting();
+void awaitAll();                    // blocks until post() was called for every expect()
+void awaitNext(double realSeconds); // blocks until there is a result from post(), or until the timeout
+void deliver();                     // for the main loop: calls all posted functions and catches their exceptions
+void clear();                       // for shutDown(): drops all posted functions without calling them
 
 } // namespace rt::mailbox

@@ -49,7 +49,7 @@ inline OwnerRef refOf(const Owner* owner) {
     return owner ? owner->ref() : OwnerRef();
 }
 
-// Keeps an object in memory until the end of the game step. Use it if a function of the object may still be running.
+// Keeps an object in memory until the end of the game step. Needed if a function of the object may still be running.
 void releaseLater(std::shared_ptr<const void> object);
 void releaseNow(); // for the main loop: frees the objects that were passed to releaseLater()
 

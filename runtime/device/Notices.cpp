@@ -26,7 +26,7 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // called only when needed, because answers() may start the service
+        if (!supported_) supported_ = service.answers(path); // ask only when needed, because answers() may start the service
         return *supported_;
     }
 

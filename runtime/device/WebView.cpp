@@ -29,7 +29,8 @@ std::string programPath() {
     return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("hollyfen-web");
 }
 
-// A process of hollyfen-web. It runs from show() to hide(). When the process ends, cookies and history are lost.
+// A process of hollyfen-web, the program that shows web pages. It runs from show() to hide(). When the process ends, cookies and
+// history are lost.
 class Program : public Owner {
 public:
     Program() {

@@ -12,7 +12,7 @@
 
 namespace rt {
 
-// All lengths in this class are valid for the font's own size. Texts in another size must scale them.
+// All lengths in this class are for the font's own size. A text with a different font size must scale these lengths.
 class BitmapFont {
 public:
     struct Glyph {

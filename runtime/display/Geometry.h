@@ -21,7 +21,7 @@ struct Rect {
     Point centre() const { return {x + width / 2, y + height / 2}; }
     bool empty() const { return width <= 0 || height <= 0; }
     bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
-    Rect united(const Rect& other) const; // the smallest rectangle that contains both; empty rectangles are ignored
+    Rect united(const Rect& other) const; // the smallest rectangle that contains both rectangles; ignores an empty rectangle
     Rect intersected(const Rect& other) const;
     Rect grown(double margin) const { return {x - margin, y - margin, width + 2 * margin, height + 2 * margin}; }
 };
@@ -34,8 +34,8 @@ struct Matrix {
     Matrix inverse() const;                      // if flat() is true, returns a matrix that maps every point to (0, 0)
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect bounds(const Rect& r) const;
-    // Moves `r` by at most half a pixel, so that this matrix maps its top left corner to whole pixels. Does not move `r` if the
-    // matrix rotates.
+    // Moves `r` by at most half a pixel, so that this matrix maps the top left corner of `r` to whole pixels. Does not move `r`
+    // if the matrix rotates.
     Rect onWholePixels(const Rect& r) const;
     bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if rectangles stay axis-aligned
     bool flat() const { return a * d - b * c == 0; }                          // true if everything is scaled to a line or a point

@@ -18,7 +18,7 @@ public:
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
-    // The gap that should remain between the dot and the stem of an "i", as a multiple of the parameter `weight` of find().
+    // The gap to keep between the dot and the stem of an "i", as a multiple of the stroke width that makes letters bolder.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.

@@ -75,8 +75,8 @@ public:
         if (pattern) FcPatternDestroy(pattern);
     }
 
-    // Returns the font for a format. The stroke and tracking of a registered font apply only if the format uses the font's own
-    // weight.
+    // Returns the font for a format. If the format asks for a different weight than the font's own, the font's `tracking` and
+    // `embolden` are not used.
     Font find(const TextFormat& format) const {
         const auto known = named_.find(format.font);
         Font font = known != named_.end() ? known->second : Font{format.font.empty() ? softLettering.family : format.font};

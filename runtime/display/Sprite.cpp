@@ -100,7 +100,7 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
     const Rect own = localBounds();
-    // Use the bounds that a subclass has defined in localBounds().
+    // If a subclass overrides localBounds(), use the bounds that it returns.
     if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.

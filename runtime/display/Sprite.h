@@ -9,8 +9,8 @@ namespace rt {
 // A container of display objects, drawn from the first child (back) to the last (front).
 class Sprite : public DisplayObject {
 public:
-    // Removes the child from its old parent. If it is already a child of this sprite, moves it to the front without sending
-    // events.
+    // Adds the child in front of all other children and removes it from its old parent. If this sprite is the old parent, sends
+    // no events.
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         addAt(child, childCount());

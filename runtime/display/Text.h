@@ -17,7 +17,7 @@ struct TextFormat {
     Color color = 0;
     bool bold = false;
     bool italic = false;
-    int weight = 0;            // 100 to 900; 0: the font's own weight, but at least 700 if `bold`
+    int weight = 0;            // 100 to 900; 0: the font's own weight, but at least 700 if `bold` is true
     Align align = Align::Left; // horizontal
     Align vertical = Align::Top;
     double leading = 0; // additional space between lines
@@ -34,8 +34,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // Positions, colours and alphas of a glow or shadow. Position 0 is its outer edge, 1 its strongest part. Empty: `color` is
-    // used.
+    // Positions, colours and alphas of a glow or shadow. Position 0 is the outer edge, and 1 is the strongest part. Empty:
+    // `color` is used.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -43,7 +43,7 @@ struct TextEffect {
 
 class Lettering;
 
-// A text in a vector font, laid out in a box. If the text does not fit into the box, its letters are not cut off.
+// A text in a vector font, laid out in a box. Letters that extend beyond the box are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});

@@ -16,7 +16,7 @@ struct Touch {
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // the current position, and the position at the touch's previous event, in stage pixels
-    // True if the touch does not count as a tap, because the system ended it, its target left the stage, or it is part of a
+    // True if the touch does not count as a tap: the system ended the touch, its target left the stage, or the touch is part of a
     // pinch.
     bool cancelled = false;
     Weak<DisplayObject> target;

@@ -57,7 +57,7 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     astcenc_context* const context = decoderFor(file, threads);
     if (!context) return {};
 
-    // Leave the memory uninitialised. The first access to new memory is slow, and this way the decoding threads share that work.
+    // Leave the memory uninitialised. The first access to new memory is slow, so let the decoding threads share this work.
     auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(std::size_t(file.width) * std::size_t(file.height));
     void* slice = pixels.get();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};

@@ -29,8 +29,8 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // These functions read and write the pixels of a rectangle, row by row. Their colours are not premultiplied by alpha, unlike
-    // those of pixels().
+    // The next two functions read and write the pixels of a rectangle, row by row. The colours are not premultiplied by alpha,
+    // unlike in pixels().
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 

@@ -305,8 +305,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // On an opaque target, normal blending with alpha 0 looks the same as additive blending. The quad can then share a draw call
-    // with other quads.
+    // On an opaque target, normal blending adds a premultiplied colour with alpha 0, as Blend::Add does. So the quad can share a
+    // draw call with normal quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -329,7 +329,7 @@ Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bo
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
     if (!pass_->calls.empty()) {
         Call& last = pass_->calls.back();
-        // A quad that is not clipped can also join a draw call with a larger clip rectangle.
+        // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
         const bool fits = last.clip == clip || (within && last.clip.holds(clip));
         if (fits && last.blend == blend && last.effect == effect) {
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);

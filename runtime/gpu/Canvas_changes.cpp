@@ -6,7 +6,7 @@
 #include <span>
 #include <utility>
 
-// These functions find the parts of the target that must be drawn again, by comparing the quads of this frame and the last frame.
+// Finds the parts of the render target that must be drawn again, by comparing the quads of this frame and the last frame.
 namespace rt {
 
 namespace {
@@ -88,8 +88,8 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     return changed;
 }
 
-// Adds a box to the parts. Joins two parts if drawing the joined part is faster than drawing both, or if there are too many
-// parts.
+// Adds a box to the parts that must be drawn again. Joins two parts if drawing the joined part is faster than drawing both, or if
+// there are too many parts.
 void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
     parts.push_back(box);

@@ -229,8 +229,8 @@ void Gpu::loseContext() {
 }
 
 void Gpu::restoreTextures(bool onlyDrawn) {
-    // Keep all textures alive until the end of this function, because a restore action may release textures, even the one that it
-    // restores.
+    // Keep all textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
+    // even its own texture.
     std::vector<std::shared_ptr<Texture::Storage>> living;
     for (Texture::Storage* storage : storages()) {
         if (onlyDrawn && !storage->isDrawn()) continue;

@@ -20,8 +20,8 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read from a copy of half or
-// a quarter of the size.
+// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with
+// 1/2 and 1/4 of the size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
@@ -40,8 +40,8 @@ public:
     static void prepareWindow();
 
     void loseContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the textures
-    // Runs the restore actions of all textures, see Texture::onRestore. If `onlyDrawn` is true, skips textures into which nothing
-    // was drawn.
+    // Writes the pixels of all textures again, with the actions set by Texture::onRestore. If `onlyDrawn` is true, skips textures
+    // into which nothing was drawn.
     void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
     // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled, because
@@ -51,7 +51,7 @@ public:
 
     const Program& program(ShaderKind kind);
     void bind(int slot, GLuint texture, Sampling sampling);
-    void drawQuads(std::size_t first, std::size_t count); // reads the corners from the vertex buffer that is bound now
+    void drawQuads(std::size_t first, std::size_t count); // reads the corners from the currently bound vertex buffer
     GLuint white() const { return white_; }
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // transparent if `pixels` is null
@@ -60,8 +60,8 @@ public:
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. After hold(true), they are only deleted by hold(false), because recorded draw calls
-    // may still use them.
+    // Deletes a texture and its framebuffer. Between hold(true) and hold(false), the deletion is delayed, because recorded draw
+    // calls may still use the texture.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.

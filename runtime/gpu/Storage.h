@@ -21,7 +21,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     // `pixels` are 0xAARRGGBB values whose colours are premultiplied by alpha.
     void write(int x, int y, int width, int height, const std::uint32_t* pixels);
     void writeAstc(std::string_view data);
-    void restore();     // runs the restore actions, see Texture::onRestore
+    void restore();     // writes lost pixels again, with the actions set by Texture::onRestore
     unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
     // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
     // change too often.
@@ -44,7 +44,7 @@ private:
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
     bool hasCopies = false;
-    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: unknown.
+    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: not yet determined.
     std::vector<std::uint64_t> solid;
 };
 

@@ -30,7 +30,7 @@ public:
     // - area: the rectangle, in logical units
     // - frame: the region's size before its transparent margins were trimmed; x and y are the negative widths of the left and top
     //   margins
-    // - density: pixels per unit, relative to the whole texture
+    // - density: the region's resolution, as a multiple of the whole texture's resolution
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
@@ -38,9 +38,9 @@ public:
     double width() const { return frame_.width; } // includes trimmed margins
     double height() const { return frame_.height; }
     double scale() const;
-    const Rect& area() const { return area_; } // the region within the whole picture, in logical units
+    const Rect& area() const { return area_; } // the part of the GPU picture that this texture shows, in logical units
     const Rect& frame() const { return frame_; }
-    const Rect& pixels() const { return pixels_; } // the region within the whole picture, in pixels
+    const Rect& pixels() const { return pixels_; } // the part of the GPU picture that this texture shows, in pixels
 
     // Sets the action that writes this texture's pixels again after they were lost. The action must not capture a TexturePtr to
     // the same texture. Otherwise, the texture would never be freed.

@@ -262,7 +262,7 @@ private:
         }
     }
 
-    // Reads the lines of the sample text. Their positions define the line spacing and the vertical alignment of the text.
+    // Reads the lines of the text in the drawing. Their positions define the line spacing and the vertical alignment of the text.
     static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
                           const Matrix& textPlace) {
         std::vector<double> baselines{svg::number(parts.text, "y")};
@@ -374,8 +374,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render the linked pictures first. If a linked picture is missing, the shapes around it cannot be saved as separate
-    // pictures.
+    // Render the linked drawings first. A drawing that contains them then reuses their pictures, and only the rest of this
+    // drawing is rendered.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

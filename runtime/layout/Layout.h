@@ -33,7 +33,7 @@ struct LayoutChild {
     double width = 0, height = 0; // in the parent's units, before the rotation
     bool visible = true;
     std::vector<LayoutFilter> filters;
-    // `text`, `format` and `effects` are only used if `kind` is Text. `text` is the sample text in the drawing.
+    // `text`, `format` and `effects` are only used if `kind` is Text. `text` is the example text in the drawing.
     std::string text;
     TextFormat format;
     std::vector<TextEffect> effects;
@@ -69,11 +69,11 @@ LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // the default is the folder "layouts" beside the program
 void forgetLayouts();                     // clears the cache, so that loadLayout() reads the files again
-// Registers an action that forgetLayouts() will call. Use it to clear a cache of data that was made from layouts.
+// Registers an action that forgetLayouts() will call, for example to clear a cache of data that was made from layouts.
 void onLayoutsForgotten(std::function<void()> action);
 
-// For the asset compiler: renders all parts with soft shadows, because the game would need too long for them. Keeps existing
-// pictures if `anew` is false. Returns the number of rendered pictures.
+// For the asset compiler: renders the parts of layouts that have soft shadows, because this would take too long in the game.
+// Keeps existing pictures if `anew` is false. Returns the number of rendered pictures.
 int drawLinkedPictures(bool anew = false);
 
 } // namespace rt

@@ -25,8 +25,8 @@ public:
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    // Returns a prefix for the ids of the file's elements. It keeps the ids unique when several files are combined into one
-    // drawing.
+    // Returns a prefix for the ids of the file's elements. The prefix keeps the ids unique when several files are combined into
+    // one drawing.
     const std::string& mark() const { return mark_; }
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;

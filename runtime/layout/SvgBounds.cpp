@@ -254,7 +254,8 @@ private:
         return area;
     }
 
-    // `place` converts the units inside the element to the units of the result.
+    // Returns the bounds of an element's content. `place` converts the element's inner coordinates to those of the returned
+    // rectangle.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
@@ -290,7 +291,7 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // Reset the matrix, so that cairo measures the path in the units of the result.
+        // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {

@@ -48,12 +48,12 @@ enum class Network { Off, Loopback, All };
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // Called while the response arrives. `total` is 0 if the response's size is unknown. A request that is never retried first
-    // reports 0 bytes, just before it is sent.
+    // Called while the response arrives. `total` is 0 if the response's size is unknown. For requests that are never retried,
+    // also called with 0 bytes just before the request is sent.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
-    // Never calls `done` before it returns.
+    // Always returns before `done` is called, even if the request fails immediately.
     virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
     RequestId get(std::string url, Owner* owner, Done done) {
         HttpRequest request;
@@ -62,7 +62,7 @@ public:
     }
     virtual void cancel(RequestId& id) = 0;       // also sets `id` to 0
     virtual bool busy() const = 0;                // true if a request is pending and its owner has not ended
-    virtual void setNetwork(Network network) = 0; // Off: pending requests also fail
+    virtual void setNetwork(Network network) = 0; // Network::Off also makes pending requests fail
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
 
@@ -70,7 +70,7 @@ Http& http();
 void endHttp(); // cancels all requests
 
 // For tests: delays the responses to all following requests. `delay` returns milliseconds of game time. A request times out if
-// its delay reaches its idle timeout.
+// the delay reaches the request's idle timeout.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);

@@ -31,7 +31,7 @@ struct Armature::Pose {
     Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
     int run = 0;               // number of play() calls; shows whether a listener has started another state
-    bool missing = false;      // true if play() was called with an unknown state: only COMPLETE is sent
+    bool missing = false;      // true if play() was called with a state that does not exist; only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
@@ -190,7 +190,7 @@ void Armature::pose() {
         joint.bend = pose_->faded < pose_->fade ? joint.from.towards(moment.bend, double(pose_->faded) / double(pose_->fade))
                                                 : moment.bend;
 
-        // The animation rotates and scales the bone about its own origin.
+        // The animation rotates and scales the bone about the bone's own origin.
         const Bend& rest = bone.rest;
         const Bend now{rest.x + joint.bend.x,           rest.y + joint.bend.y,           rest.rotation + joint.bend.rotation,
                        rest.scaleX * joint.bend.scaleX, rest.scaleY * joint.bend.scaleY, rest.opacity * joint.bend.opacity};

@@ -41,7 +41,7 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// An animated figure: a tree of bones that carry pictures. It only moves while it is on a clock (see armatureClock).
+// An animated figure: a tree of bones that carry pictures. The figure only moves while it is on a clock (see armatureClock).
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
@@ -51,7 +51,7 @@ public:
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
     ~Armature() override;
 
-    // Plays the animation of a state. If the state is unknown, returns false, but still sends COMPLETE.
+    // Plays a state, which is a named animation. If the armature has no such state, returns false, but still sends COMPLETE.
     // - times: number of repetitions; 0: endless; -1: as in the skeleton file
     // - fadeIn: seconds of the transition from the current pose; -1: as in the skeleton file
     bool play(std::string_view state, int times = -1, double fadeIn = -1);

@@ -54,8 +54,8 @@ struct Voice {
     int times = 1;           // 0: endless
     Clock::time_point since; // the time at which the game requested the sound
 
-    // Returns true if it is too late to start this sound. Otherwise, a new sound device would play all effects of the last minute
-    // at once.
+    // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
+    // last minute at once.
     bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
@@ -73,8 +73,8 @@ struct Wishes {
 // The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // If `listed` is true, opens a device only if the system lists one. Otherwise, the audio libraries would print errors to the
-    // terminal.
+    // If `listed` is true, opens a device only if the system lists one. Without this check, the audio libraries would print
+    // errors to the terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
         SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time
@@ -119,7 +119,7 @@ private:
     // Plays one entry of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect can fade out while the
     // next effect starts.
     struct Place {
-        Channel heard = 0; // Voice::channel of the last effect that was played
+        Channel heard = 0; // the id that Sound::play() has returned for the last effect
         int channel = 0;   // the SDL_mixer channel that plays this effect
     };
     struct Free {
@@ -177,8 +177,8 @@ private:
     bool fades_ = false;
 };
 
-// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays them, because
-// opening devices and files may block.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays the sounds,
+// because opening devices and files may block.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }
@@ -188,7 +188,7 @@ public:
     Channel play(const std::string& file, double volume, int times) override {
         const Voice next = voice(file, volume, times);
         change([&next](Wishes& wishes) {
-            // Use a free entry of the list. If there is none, replace the oldest effect that does not loop.
+            // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop.
             const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
@@ -298,7 +298,7 @@ private:
     mutable std::mutex mutex_; // guards wishes_ and the flags below; never locked during a blocking call
     std::condition_variable changed_;
     Wishes wishes_;
-    // `news_` is true if `wishes_` or another flag has changed since the sound thread last checked them.
+    // `news_` is true if `wishes_`, `paused_` or `ended_` has changed since the sound thread last checked them.
     bool news_ = false, paused_ = false, ended_ = false;
     std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
 };

@@ -20,11 +20,11 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
-    // For writeLater(). `WithNext` is faster for many files, but a power cut may damage these files. They are safe after the next
-    // writeLater() with `Now`.
+    // For writeLater(). `WithNext` is faster for many files, but a power cut may damage these files until the next writeLater()
+    // with `Now` has finished.
     enum class Sync { Now, WithNext };
-    // Like write(), but works on another thread. Then calls `done` on the game's thread. Until then, read() may return the old
-    // contents. Later changes to the file wait.
+    // Writes the file on another thread, then calls `done` on the game's thread. Until then, read() may return the old contents,
+    // and a write() to the same file blocks.
     void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
                     Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);

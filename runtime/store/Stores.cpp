@@ -111,7 +111,7 @@ public:
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
     // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
-    // again:
+    // again, for two reasons:
     // - The first write after the move is slow. It would otherwise delay the next flush.
     // - If the disk has too little space for the next flush, sync() already fails.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
@@ -236,15 +236,15 @@ private:
         close();
         return complete;
     }
-    // Replaces the damaged database with the file written by rescue(). If the game is killed before this is complete, the next
-    // start continues.
+    // Replaces the damaged database with the file written by rescue(). If the game is killed during the replacement,
+    // the next start of the game completes it.
     bool takeRescued() {
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    fileSetAside());
         std::error_code error;
-        // Move the database first. If the game were killed after moving only the log, the database could look undamaged but lack
-        // the latest progress.
+        // Move the database first. If the game were killed after moving only the write-ahead log, the database could look
+        // undamaged but lack the latest progress.
         for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
@@ -317,12 +317,13 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        std::optional<std::string> saved; // the packed record as it is in the database; none: unknown
+        // The packed record as it is in the database; nullopt: reading or deleting the record has failed.
+        std::optional<std::string> saved;
         bool loaded = false, damaged = false;
     };
 
-    // Adds the saved data to a record. If an earlier attempt has failed, the game may have added members in the meantime. Saved
-    // values replace them.
+    // Adds the saved data to a record. If loading has failed before, the game may have added members since then. Saved values
+    // replace members with the same name.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;

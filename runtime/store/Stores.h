@@ -19,7 +19,7 @@ public:
     virtual Obstacle obstacle() const = 0; // the reason why the last call of flush() has failed
     // Tells why the saved data of an opened record is missing.
     // - Damaged: the damaged data is kept as a backup.
-    // - Locked: usually, another program has locked the data. The next successful flush loads it.
+    // - Locked: usually, another program has locked the data. The next successful flush loads the data.
     enum class Loss { None, Damaged, Locked };
     virtual Loss lossOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data
