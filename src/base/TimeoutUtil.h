@@ -15,11 +15,11 @@ public:
 
     // Drops the call if `owner` no longer exists. The countdown is paused while the game is in the background.
     static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
-    // Drops all pending calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
+    // Drops all delayed calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
     // that enables the buttons again.
     static void clearQueue();
 
-    void init(); // starts to count frames for all pending calls
+    void init(); // starts to count frames for all delayed calls
 
 private:
     static TimeoutUtil& whilePending(); // returns an instance that counts frames only while a delayed call is waiting

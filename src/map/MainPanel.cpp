@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the new number of lives from the save. Adding a life here could give the player the same life twice when the server
-// corrects the game's clock.
+// Reads the number of lives from the save. If this function added a life, the player could get it twice when the server corrects
+// the clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

@@ -61,8 +61,8 @@ public:
     static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
     static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
-    // Must be called before the bonus round "Mega Harvest" starts. Returns true if the cook explains the bonus round first. After
-    // this lesson, the bonus round starts by itself.
+    // Must be called before the bonus round starts. Returns true if the cook explains the bonus round first. After this lesson,
+    // the bonus round starts by itself.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters

@@ -251,8 +251,7 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted by row and
-// column, so the hand moves to the right or down.
+// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so the hand moves to the right or down.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

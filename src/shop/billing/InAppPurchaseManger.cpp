@@ -123,8 +123,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits for the store's list of unfinished orders. Otherwise, a new order could overwrite the buyer of an earlier order for the
-// same product in the order book.
+// Waits for the store's list of unfinished orders. Otherwise, a new order could replace the buyer of an unfinished order in the
+// order book.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });

@@ -56,8 +56,8 @@ public:
     // its id.
     static std::optional<StorePrice> priceOf(const std::string& product);
 
-    // `order` contains the product's name as `itemName`. Exactly one handler is called: `paid` with the product's id when it was
-    // credited, or `failed` with a reason for the log.
+    // `order` contains the product's name as `itemName`. Calls either `paid` with the id of the credited product, or `failed`
+    // with a reason for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
     static bool isOrdering() { return instance().running_.has_value(); }
 

@@ -58,8 +58,8 @@ public:
 
     // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
     void checkWinLevel();
-    // Must be called after each lost level. Opens the super wheel when the same level was lost `fails` times in a row. `isRetry`:
-    // true to only count the loss.
+    // Must be called after each lost level. Opens the super wheel after `fails` losses of the same level in a row. `isRetry`:
+    // only counts the loss.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:

@@ -13,7 +13,8 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
         if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
         return;
     }
-    if (complete) { // otherwise, the callback of an interrupted state is called when the new state ends
+    // Without a new callback, the previous callback is kept and is called when the new state ends.
+    if (complete) {
         completeHandler_ = std::move(complete);
         armature_->on(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
     }
