@@ -27,8 +27,8 @@ protected:
     bool halted_ = false;
 };
 
-// Gradually changes numeric properties of one object to their end values. Clock::tween() creates a tween, and the clock keeps it
-// alive. The start values are read when the delay has passed.
+// Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
+// it. The start values are read after the delay.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -139,8 +139,8 @@ private:
     bool finished_ = false;
 };
 
-// Advances the tweens, delayed calls and animations that were added to it. Clocks can be nested: removing a clock from its parent
-// pauses all its items. An item does not move in the game step in which it was added.
+// Advances tweens, delayed calls, animations and nested clocks. Removing a nested clock pauses its items. An item does not move
+// in the game step in which it was added.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();

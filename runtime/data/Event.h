@@ -40,8 +40,8 @@ private:
     bool cut_ = false;
 };
 
-// Sends events by calling its listeners synchronously, in the order in which they were added. A listener that is added during a
-// dispatch does not receive the current event. Listeners may destroy the dispatcher.
+// Calls its listeners synchronously, in the order in which they were added. A listener that is added during a dispatch does not
+// receive the current event. Listeners may destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;

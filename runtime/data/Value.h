@@ -12,8 +12,8 @@
 
 namespace rt {
 
-// A dynamically typed value, for data that is received or saved. Copies of a Value share the same list or record. So a
-// function that takes a Value by value can change the caller's list.
+// A dynamically typed value for received or saved data. Copies share the same list or record, so a function that gets a copy can
+// change the caller's list.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
@@ -62,8 +62,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Functions for lists and records. Reading a missing element or member returns an absent value. Writing turns this value into
-    // a list or record if it has another type.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. If this value is neither a
+    // list nor a record, writing turns it into one.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 

@@ -88,8 +88,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     return changed;
 }
 
-// Adds a box to the parts that must be drawn again. Joins two parts if drawing the joined part is faster than drawing both, or if
-// there are too many parts.
+// Adds a box to the parts that must be drawn again. Joins two parts if this saves time, or if there are too many parts.
 void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
     parts.push_back(box);

@@ -20,8 +20,8 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with
-// 1/2 and 1/4 of the size.
+// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with 1/2
+// and 1/4 of the size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {

@@ -42,8 +42,8 @@ public:
     const Rect& frame() const { return frame_; }
     const Rect& pixels() const { return pixels_; } // the part of the GPU picture that this texture shows, in pixels
 
-    // Sets the action that writes this texture's pixels again after they were lost. The action must not capture a TexturePtr to
-    // the same texture. Otherwise, the texture would never be freed.
+    // Sets the action that writes this texture's pixels again after they were lost. If the action captured a TexturePtr to this
+    // texture, the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;

@@ -48,8 +48,8 @@ enum class Network { Off, Loopback, All };
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // Called while the response arrives. `total` is 0 if the response's size is unknown. For requests that are never retried,
-    // also called with 0 bytes just before the request is sent.
+    // Called while the response arrives. `total` is 0 if the response's size is unknown. Requests that are never retried also
+    // report 0 bytes just before they are sent.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;

@@ -177,8 +177,8 @@ private:
     bool fades_ = false;
 };
 
-// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays the sounds,
-// because opening devices and files may block.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays the sounds, because
+// opening devices and files may block.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }

@@ -53,8 +53,8 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Opens the database if it is not open yet; false: this has failed. Every call tries again, because the problem may have been
-    // solved, for example a full disk.
+    // Opens the database if it is not open yet. Returns false if this fails. Each call tries again, because a problem such as a
+    // full disk may have been solved.
     bool isOpen() {
         // If the database is open only for reading, reopen it as soon as the player has write permission.
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
@@ -236,8 +236,8 @@ private:
         close();
         return complete;
     }
-    // Replaces the damaged database with the file written by rescue(). If the game is killed during the replacement,
-    // the next start of the game completes it.
+    // Replaces the damaged database with the file written by rescue(). If the game is killed during the replacement, the next
+    // start of the game completes it.
     bool takeRescued() {
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
