@@ -374,7 +374,7 @@ TEST_F(AnalyticsEvents, InstallReferrerIsReadFromStoreResponse) {
     }
 }
 
-TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
+TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     startAsGuest();
     auto told = world.requests("events");
@@ -393,7 +393,7 @@ TEST_F(AnalyticsEvents, InstallReportIncludesTheReferrer) {
     EXPECT_TRUE(messages("apa").empty());
 }
 
-TEST_F(AnalyticsEvents, FailedInstallReportIsRepeatedAtTheNextStart) {
+TEST_F(AnalyticsEvents, FailedReportAboutInstallationIsRepeatedAtTheNextStart) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     world.set({world::Condition::Down}, "events");
     startAsGuest();

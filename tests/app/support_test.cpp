@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(Support, GuestFeedbackContainsOnlyDeviceData) {
+TEST_F(Support, FeedbackFromGuestContainsOnlyDeviceData) {
     Connection::REPORT_EMAILS_LIST = rt::Value::record({{"en", "help@garden.example"}});
     Email::sendFeedback("Fine & 100% good?\nYes");
     const auto [subject, body] = letter();
@@ -62,7 +62,7 @@ TEST_F(Support, GuestFeedbackContainsOnlyDeviceData) {
     EXPECT_EQ(body, "Model: unknown\nBuild: " + VersionGame::appVersionString() + "\n\n\nFine & 100% good?\nYes");
 }
 
-TEST_F(Support, SupportMailIdentifiesPlayerAndUploadedLog) {
+TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
     Connection::REPORT_EMAILS_LIST = {};
     PellSocApi::setNetwork("vkm");
     Main::player.user_id = "77";
@@ -82,7 +82,7 @@ TEST_F(Support, NoMailIsOpenedWhileOffline) {
     EXPECT_TRUE(device.desk->links.empty());
 }
 
-TEST_F(Support, LogIsUploadedBeforeSupportMailOpens) {
+TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {
     LoopbackServer server([](const std::string& request) {
         const bool whole = rt::urlDecode(request).find("the last line") != std::string::npos;
         return LoopbackServer::reply("200 OK", whole ? "thanks" : "no log");
@@ -99,7 +99,7 @@ TEST_F(Support, LogIsUploadedBeforeSupportMailOpens) {
     EXPECT_TRUE(letter().second.ends_with("\n\nthanks"));
 }
 
-TEST_F(Support, FailedLogUploadIsTriedFourTimes) {
+TEST_F(Support, GameTriesFourTimesToUploadItsLog) {
     LoopbackServer server([](const std::string&) { return LoopbackServer::reply("500 Oh", ""); });
     Connection::REPORT_URL = server.url("/log");
     LogLoader loader;

@@ -146,7 +146,7 @@ TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
-TEST_F(AssetPacking, AssetCompilerUpdateRecreatesAllPictures) {
+TEST_F(AssetPacking, AllPicturesAreRecreatedIfAssetCompilerHasChanged) {
     draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     draw("art/layouts/Card.svg", 30, 30,
          "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");

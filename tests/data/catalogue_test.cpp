@@ -34,7 +34,7 @@ TEST_F(ShopCatalogueTest, BoosterDurationsComeFromTheCatalogue) {
     EXPECT_EQ(items.getBoosterTimeById("999"), 0);
 }
 
-TEST_F(ShopCatalogueTest, TextureAtlasNamesWithPathsAreRejected) {
+TEST_F(ShopCatalogueTest, NamesOfTextureAtlasesCannotContainPaths) {
     for (const char* name : {"../save", "a/b", "a\\b"})
         EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << "this name must be rejected: " << name;
     EXPECT_EQ(ShopListItems::getInstance().getBoosterByName("pick")->atlasName, "AtlasBoosterPick_new");
@@ -63,7 +63,7 @@ TEST_F(ShopCatalogueTest, OnlyOneVipSubscriptionIsForSale) {
     }
 }
 
-TEST_F(ShopCatalogueTest, ExpiredSalesAndOwnedAmuletsAreHidden) {
+TEST_F(ShopCatalogueTest, ExpiredOffersAndOwnedAmuletsAreHidden) {
     Main::player.setLevel(30);
     UserBoosters::setList(Value::list({Value::record({{"booster_id", 106}, {"count", 1}, {"days", 7200}})}));
     const Value amulet = Value::record({{"id", "106"}, {"type", "amulet"}}),

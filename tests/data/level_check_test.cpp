@@ -147,7 +147,7 @@ TEST_F(LevelStartCheck, ShippedLevelsStartWithAValidField) {
     EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
 }
 
-TEST_F(LevelStartCheck, FieldsWithoutMovesAndImpossibleLessonsAreReported) {
+TEST_F(LevelStartCheck, LevelWithoutPossibleFirstMoveIsReported) {
     const auto problemsOf = [](const char* key, const char* json) {
         Value record = embeddedJson("levels.json")["2"];
         record.set(key, parsed(json));

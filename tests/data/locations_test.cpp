@@ -55,7 +55,7 @@ TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
         << "the location must be completed, because the player has never won its last level before";
 }
 
-TEST_F(LocationsTest, NumberOfFriendsToOpenLocationComesFromServer) {
+TEST_F(LocationsTest, NumberOfFriendsNeededToOpenLocationComesFromServer) {
     EXPECT_EQ(LocationList::getUnLocksCount(45), 3);
     LocationList::setUnLocksConfig(Value::record({{"0", 5}, {"45", 2}}));
     EXPECT_EQ(LocationList::getUnLocksCount(45), 2);

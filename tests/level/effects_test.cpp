@@ -128,7 +128,7 @@ TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
     EXPECT_LT((*end - target).length(), 1);
 }
 
-TEST_F(Effects, SuperPumpkinMakesTargetPiecesCountAsFour) {
+TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
     FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
                      rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
                                         {"questRequirements", rt::Value::record({{"4", 50}})}}));

@@ -120,7 +120,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
 }
 
-TEST_F(Hazards, CherryBombLimitIncludesOnlyBombsOnTheField) {
+TEST_F(Hazards, OnlyCherryBombsOnTheFieldAreCounted) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
@@ -135,9 +135,9 @@ TEST_F(Hazards, CherryBombLimitIncludesOnlyBombsOnTheField) {
     EXPECT_EQ(bench.count("1"), 1) << "the removed cherry bomb must count as a pepper";
 }
 
-// -- Bugs
+// -- Insects, which the code calls bugs
 
-TEST_F(Hazards, LevelIsLostAfterABugHasClimbedToTheTop) {
+TEST_F(Hazards, LevelIsLostAfterAnInsectHasClimbedToTheTop) {
     Garden bench(with(garden, 2, 2, "93"));
     const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
     bench.move();
@@ -153,7 +153,7 @@ TEST_F(Hazards, LevelIsLostAfterABugHasClimbedToTheTop) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
-TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
+TEST_F(Hazards, InsectClimbsUnlessBlocked) {
     struct Case {
         const char *pieces, *overlays; // codes in the bug's column, from top to bottom; 91 is the bug
         int rowAfterOneMove;           // the bug's row after the first move
@@ -181,7 +181,7 @@ TEST_F(Hazards, BugPieceClimbsUnlessBlocked) {
     }
 }
 
-TEST_F(Hazards, NewBugPiecesAppearAtTheConfiguredInterval) {
+TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
     struct Case {
         const char* quota;
         std::vector<std::pair<int, int>> turns; // for each turn: number of moves used so far, number of bugs on the field
@@ -211,7 +211,7 @@ TEST_F(Hazards, NewBugPiecesAppearAtTheConfiguredInterval) {
     }
 }
 
-TEST_F(Hazards, NewBugPieceStartsToClimbAfterTheNextMove) {
+TEST_F(Hazards, NewInsectStartsToClimbAfterTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
     Garden bench(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
     bench.move();
@@ -381,7 +381,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     EXPECT_EQ(bench.logged("snowball").size(), 4u);
 }
 
-TEST_F(Hazards, PieceUnderSnowFallsWhenTheSnowMelts) {
+TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
     Garden bench(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = bench.cell(2, 0).ball();
     bench.cell(2, 0).setSnow(1);

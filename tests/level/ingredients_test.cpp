@@ -58,7 +58,7 @@ TEST(IngredientSupply, AddsIngredientsAtTheConfiguredInterval) {
     }
 }
 
-TEST(IngredientSupply, FlaskEntryCellReceivesOnlyFlasks) {
+TEST(IngredientSupply, EntryCellForFlasksReceivesOnlyFlasks) {
     IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
     supply.reset();
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);

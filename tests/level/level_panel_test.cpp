@@ -130,7 +130,7 @@ TEST_F(LevelPanelTest, ProgressOfFifthTargetIsTrackedButNotShown) {
     EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
 }
 
-TEST_F(LevelPanelTest, BossTargetIconsAreCentred) {
+TEST_F(LevelPanelTest, IconsOfTargetsAreCentredInBossLevels) {
     open({{"type", "boss"}, {"questRequirements", targets({{"1", 9}, {"2", 9}, {"3", 9}, {"4", 9}})}});
     GamePanel& panel = *GamePanel::instance;
     for (int wanted = 4; wanted > 0; --wanted) {
@@ -255,7 +255,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     FloatingWordsLayer::combo(2);
 }
 
-TEST_F(LevelPanelTest, MatchSoundRisesInPitchDuringACascade) {
+TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
     open({});
     using Played = std::vector<std::string>;
     for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
@@ -270,7 +270,7 @@ TEST_F(LevelPanelTest, MatchSoundRisesInPitchDuringACascade) {
     }
 }
 
-TEST_F(LevelPanelTest, BonusRoundPanelIsCentredAfterAResize) {
+TEST_F(LevelPanelTest, PanelOfBonusRoundIsCentredAfterAResize) {
     open({});
     MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
     panel.show();

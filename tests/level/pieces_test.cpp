@@ -49,7 +49,7 @@ TEST_F(Pieces, DisposingAMovingPieceStillSendsItsCompletionEvent) {
     EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
 }
 
-TEST_F(Pieces, BugPieceChangedByAPotionIsNotCountedAsCollected) {
+TEST_F(Pieces, InsectChangedByAPotionIsNotCountedAsCollected) {
     FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     bench.cell(4, 3).ball()->transformedByCauldron = true;
     bench.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);

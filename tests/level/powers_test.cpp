@@ -102,12 +102,12 @@ TEST_F(BombsAndMatches, BombDamagesPlantsButNotCoveredPieces) {
     bench.settle();
 }
 
-TEST_F(BombsAndMatches, ThreeSandWormHolesOrHeadsAreNotAMatch) {
+TEST_F(BombsAndMatches, SandWormsAndTheirHolesCannotBeMatched) {
     FieldBench bench(with(with(quietField, 2, 3, "33 33 33"), 2, 5, "31 31 31"));
     EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
 }
 
-TEST_F(BombsAndMatches, PieceBesideAMatchCountsAsSeveralPiecesUntilNextMove) {
+TEST_F(BombsAndMatches, PieceBesideAMatchCountsMoreTowardsTargetUntilNextMove) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = bench.cell(3, 6).ball();
     bench.swipe(2, 5, 0, 1);

@@ -193,7 +193,7 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(bench->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, ChrysalisCountsAsButterflyForAPizza) {
+TEST_F(BasketsAndCauldrons, PizzaThatNeedsAButterflyAcceptsAChrysalis) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));

@@ -77,7 +77,7 @@ TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     bench.settle();
 }
 
-TEST_F(Turn, PieceBesideAMatchCountsAsTwoPieces) {
+TEST_F(Turn, PieceBesideAMatchCountsTwiceTowardsTarget) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     FieldBench bench(corner,
                      rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
@@ -94,7 +94,7 @@ TEST_F(Turn, PieceBesideAMatchCountsAsTwoPieces) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, PieceBesideAMatchOfFourCountsAsThreePieces) {
+TEST_F(Turn, PieceBesideAMatchOfFourCountsThreeTimesTowardsTarget) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                      rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     bench.swipe(3, 3, 0, 1);
@@ -176,7 +176,7 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
 
 // If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
 // pieces must get this order.
-TEST_F(Turn, ShuffleAfterBuyingMovesUsesOrderCheckedBeforePurchase) {
+TEST_F(Turn, PreparedShuffleIsUsedWhenPlayerBuysMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         FieldBench bench(quietField);
         rt::rules().reseed(7);

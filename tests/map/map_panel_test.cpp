@@ -183,7 +183,7 @@ TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
     EXPECT_FALSE(MainPanelMobile::isShowingPopup);
 }
 
-TEST_F(MapPanelTest, AchievementsGiftsAndQuestsButtonsOpenTheirScreens) {
+TEST_F(MapPanelTest, ButtonsForAchievementsGiftsAndQuestsOpenTheirScreens) {
     openMapAt(5);
     for (const auto& [button, screen] :
          {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {
@@ -212,7 +212,7 @@ TEST_F(MapPanelTest, QuestsAreLoadedBeforeALevelStarts) {
     EXPECT_EQ(driver.find("quests")->x(), 1080);
 }
 
-TEST_F(MapPanelTest, SalesAreRequestedOnceAfterReconnecting) {
+TEST_F(MapPanelTest, SalePricesAreRequestedOnlyOnceAfterReconnecting) {
     startAsGuest(5);
     driver.setNetwork(rt::Network::Off);
     driver.run(20);

@@ -141,7 +141,7 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST_F(MenuTest, LevelTappedWithoutLivesStartsAfterBuyingLives) {
+TEST_F(MenuTest, BuyingLivesStartsThePreviouslyTappedLevel) {
     start();
     const rt::Value save = Connection::load();
     save["user"].set("level", 2);

@@ -205,7 +205,7 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
     play(knownMines, "play_btn_money");
 }
 
-TEST_F(MinesweeperGame, PaidGameIsRefundedIfTheStartResponseIsLost) {
+TEST_F(MinesweeperGame, PaidGameIsRefundedIfServerResponseIsLost) {
     toMapAs();
     setFreeGames(0);
     toLobby();

@@ -138,7 +138,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
-TEST_F(MinesweeperLobby, FailedGameStartShowsAnErrorAndAllowsRetry) {
+TEST_F(MinesweeperLobby, PlayerSeesAnErrorIfMinesweeperCannotStart) {
     toMapAs();
     toLobby();
     for (const char* const answer : {"error", R"({"error": "busy"})", "One moment", ""}) {

@@ -108,7 +108,7 @@ TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     EXPECT_EQ(Main::player.coins(), 0);
 }
 
-TEST_F(QuestsOnTheMap, QuestCompletedDuringSkipConfirmationCostsNothing) {
+TEST_F(QuestsOnTheMap, PlayerIsNotChargedForSkippingACompletedQuest) {
     startAsGuest(16, 3);
     goToQuests();
     open();
@@ -160,7 +160,7 @@ TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {
     EXPECT_EQ(posts, 1);
 }
 
-TEST_F(QuestsOnTheMap, NewQuestIconAppearsAtTheTop) {
+TEST_F(QuestsOnTheMap, IconOfNewQuestAppearsAtTheTop) {
     for (const int id : {1, 2, 3}) offer(id, task("send_life", 9));
     offer(4, task("send_life", 9), task("level", 17, 1));
     offer(5, task("send_life", 9), after(3));

@@ -45,7 +45,7 @@ std::string oldFile(const std::string& version) {
 
 } // namespace
 
-TEST_F(QuestStorage, MergingWithServerQuestsKeepsAllProgress) {
+TEST_F(QuestStorage, MergingWithQuestsFromServerKeepsAllProgress) {
     offer(1, task("send_life", 1), task("level", 99, 1));
     startAsGuest(16);
     store(lists("3, 4",

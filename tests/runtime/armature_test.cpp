@@ -64,7 +64,7 @@ TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
     EXPECT_FALSE(snail_->playing());
 }
 
-TEST_F(ArmatureTest, BonePictureMovedToOtherContainerStaysAnimated) {
+TEST_F(ArmatureTest, PictureAttachedToABoneStaysAnimatedInAnotherContainer) {
     const auto scene = make<Sprite>(), below = make<Sprite>();
     scene->add(below);
     below->setPosition(7, -30);
@@ -82,7 +82,7 @@ TEST_F(ArmatureTest, BonePictureMovedToOtherContainerStaysAnimated) {
     EXPECT_EQ(below->childCount(), 0);
 }
 
-TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureOfABone) {
+TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureAttachedToABone) {
     const auto avatar = make<Quad>(10, 10);
     avatar->setScale(2);
     snail_->bonePicture("shell")->dispose();

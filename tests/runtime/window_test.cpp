@@ -172,7 +172,7 @@ TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
 }
 
-TEST_F(WindowTest, DisplayServerErrorIsLoggedOnce) {
+TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
     const VirtualScreen screen;
     if (!screen) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();

@@ -154,7 +154,7 @@ TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
     EXPECT_EQ(world.last("money_back").name, "money_back");
 }
 
-TEST_F(Accounts, NoLoadingSpinnerIsShownWithoutGameServices) {
+TEST_F(Accounts, NoLoadingSpinnerIsShownOnDeviceWithoutGameServices) {
     driver.devices.gameServices->present = false;
     startAsGuest();
     EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
@@ -446,7 +446,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, EachGameServicesAccountHasItsOwnGuestSave) {
+TEST_F(Accounts, EachAccountAtGameServicesHasItsOwnGuestSave) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -584,7 +584,7 @@ TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {
     EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
-TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithServerSave) {
+TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     startAsGuest(7, 90);
     enterLevel(7);
     otherDeviceReaches(4);
@@ -628,7 +628,7 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
 
 // After the purchase of a daily offer, the game's upload replaces the server's save (field "rewrite"). It must not replace a
 // newer save from another device.
-TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerServerSave) {
+TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
     press("device1", 1);
@@ -681,7 +681,7 @@ TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothSaves) {
     EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
-TEST_F(SaveConflicts, ServerSaveIsPreselectedIfLevelsAreEqual) {
+TEST_F(SaveConflicts, SaveFromServerIsPreselectedIfBothSavesReachedSameLevel) {
     startAsGuest(7, 90);
     otherDeviceReaches(7);
     EXPECT_TRUE(isChosen("device2"));
@@ -692,7 +692,7 @@ TEST_F(SaveConflicts, ServerSaveIsPreselectedIfLevelsAreEqual) {
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
 }
 
-TEST_F(SaveConflicts, InvalidServerSaveCausesNoConflict) {
+TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
     startAsGuest(7, 90);
     for (const auto& [changes, heard] : {std::pair{R"({"user": null})", "save"},
                                          {R"({"levels": [null]})", "save"},
@@ -729,7 +729,7 @@ TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAdvanceQuests) {
     EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
-TEST_F(SaveConflicts, BoosterUnlockedByServerSaveIsAnnounced) {
+TEST_F(SaveConflicts, BoosterUnlockedOnOtherDeviceIsAnnounced) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
     otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");

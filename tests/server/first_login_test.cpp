@@ -191,7 +191,7 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
 // progress.
-TEST_F(FirstLogin, TransfersGuestProgressOnceWithoutASaveServer) {
+TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
     join(1);

@@ -37,7 +37,7 @@ using ServerSettings = Guest;
 
 } // namespace
 
-TEST_F(ExpiringItems, SettingDeviceClockBackCostsAmuletOneDay) {
+TEST_F(ExpiringItems, AmuletLosesOneDayIfDeviceClockIsSetBack) {
     const int week = 7 * day;
     own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     Connection::emulateBoostersTimersChecking();

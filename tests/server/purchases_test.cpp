@@ -110,7 +110,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
 
-TEST_F(GameServerRequests, MiniGameStartCallsSuccessOrFailureCallback) {
+TEST_F(GameServerRequests, StartingTheMiniGameCallsSuccessOrFailureCallback) {
     startLoggedIn({.level = 12});
     const std::pair<const char*, const char*> cases[] = {
         {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
@@ -313,7 +313,7 @@ TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
     EXPECT_EQ(told, "given bought bought ");
 }
 
-TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
+TEST_F(Purchases, RefusedPurchaseByGuestChangesNothing) {
     startAsGuest(12, 200);
     for (const char* const answer : {"error", R"({"error": "busy"})"}) {
         world.answer("buy_booster", answer);
@@ -327,7 +327,7 @@ TEST_F(Purchases, RefusedGuestPurchaseChangesNothing) {
 }
 
 // The save server does not store the uploads. So its save is older than the save on the device and contains less gold.
-TEST_F(Purchases, GuestCanBuyEvenIfSaveUploadsFail) {
+TEST_F(Purchases, GuestCanBuyEvenIfUploadingSaveFails) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
     C::endGame(12, 120, 0);

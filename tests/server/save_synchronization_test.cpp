@@ -152,7 +152,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 
 // The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
 // player buys gold.
-TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceDuringGoldPurchase) {
+TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -275,7 +275,7 @@ TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
 INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(SaveSynchronization, LostPurchaseResponseDoesNotRemoveTournamentPrize) {
+TEST_F(SaveSynchronization, TournamentPrizeIsKeptIfResponseToPurchaseIsLost) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -285,7 +285,7 @@ TEST_F(SaveSynchronization, LostPurchaseResponseDoesNotRemoveTournamentPrize) {
     EXPECT_GE(gold(), 501) << world.heard("game,save");
 }
 
-TEST_F(SaveSynchronization, EmptyServerResponseDoesNotRemoveTournamentPrize) {
+TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     startAsGuest(1, 30);
     losePrize();
     std::atomic<int> asked = 0;
@@ -299,7 +299,7 @@ TEST_F(SaveSynchronization, EmptyServerResponseDoesNotRemoveTournamentPrize) {
 }
 
 // The save comes from an older version of the game, so it does not contain which progress the server knows.
-TEST_F(SaveSynchronization, GameUpdateOnPhoneKeepsAmuletBoughtOnTablet) {
+TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
     Value save = Connection::load();
@@ -323,7 +323,7 @@ TEST_F(SaveSynchronization, GameUpdateOnPhoneKeepsAmuletBoughtOnTablet) {
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
 // (`buyTime`) for both.
-TEST_F(SaveSynchronization, OfflinePlayOnPhoneKeepsBoostersBoughtOnTablet) {
+TEST_F(SaveSynchronization, PlayingOfflineOnPhoneKeepsBoostersBoughtOnTablet) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
@@ -404,7 +404,7 @@ TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) 
     EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
 }
 
-TEST_F(SaveSynchronization, MiniGameStarsAreKeptIfServerIsBusy) {
+TEST_F(SaveSynchronization, StarsFromMiniGameAreKeptIfServerIsBusy) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
@@ -502,7 +502,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
 
 // The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
 // about the gold.
-TEST_F(SaveSynchronization, BoughtGoldIsKeptIfBoosterPurchaseResponseIsLost) {
+TEST_F(SaveSynchronization, BoughtGoldIsKeptIfResponseToBoosterPurchaseIsLost) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
     world.set({Condition::Late, 9}, "game");
@@ -532,7 +532,7 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
 }
 
 // The server stores no uploaded save, and its response to an upload is an empty record.
-TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresSaveUploads) {
+TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
     refuseSaves(world::Response::toCommand("{}"));
@@ -574,7 +574,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
 }
 
 // In this save from an older version of the game, `known_to_server` is a single record and not a list.
-TEST_F(SaveSynchronization, OfflinePurchaseIsChargedDespiteGameUpdate) {
+TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
@@ -638,7 +638,7 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
 
 // After the win on the tablet, the server has as many lives as if it knew the last win on this device. The game must still upload
 // this win.
-TEST_F(SaveSynchronization, OfflineWinsOnPhoneAreKeptDespiteWinOnTablet) {
+TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
     me()["user"].set("life_time", world::World::now());

@@ -296,7 +296,7 @@ TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
     EXPECT_EQ(Main::player.coins(), 500);
 }
 
-TEST_F(Shop, DiscountPackStatisticsAreSentOnlyIfEnabled) {
+TEST_F(Shop, ConfigurationCanDisableStatisticsAboutDiscountPacks) {
     startLoggedIn({.level = 9});
     for (const bool on : {false, true}) {
         Connection::IS_PACKS_ENABLE = on;

@@ -214,7 +214,7 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     }
 }
 
-TEST_F(WheelOfFortune, SuperWheelSpinIsKeptIfPaymentIsConfirmedLate) {
+TEST_F(WheelOfFortune, SpinOfSuperWheelIsKeptIfPaymentIsConfirmedLate) {
     server.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
     toMap();
@@ -233,7 +233,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinIsKeptIfPaymentIsConfirmedLate) {
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(WheelOfFortune, SuperWheelSpinIsValidOnNormalWheelAfterOfferEnds) {
+TEST_F(WheelOfFortune, SpinOfSuperWheelIsValidOnNormalWheelAfterOfferEnds) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();

@@ -446,7 +446,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(SocialNetworks, FacebookStoryLinksToItsDescriptionPage) {
+TEST_F(SocialNetworks, FacebookStoryContainsLinkToItsDescription) {
     world::join(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});

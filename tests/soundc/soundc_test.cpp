@@ -16,13 +16,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class Soundc : public testing::Test {
+class SoundCompiler : public testing::Test {
 protected:
     const fs::path folder = fs::temp_directory_path() / ("soundc" + std::to_string(getpid())), texts = folder / "texts",
                    out = folder / "out";
 
-    Soundc() { fs::create_directories(texts); }
-    ~Soundc() override { fs::remove_all(folder); }
+    SoundCompiler() { fs::create_directories(texts); }
+    ~SoundCompiler() override { fs::remove_all(folder); }
 
     void write(const std::string& name, const std::string& text) const {
         std::ofstream(texts / name) << "instrument marimba gm=12\n" << text;
@@ -41,7 +41,7 @@ std::string notesOf(const Sound& sound) {
     return text.str();
 }
 
-TEST_F(Soundc, NotationProducesExpectedNotes) {
+TEST_F(SoundCompiler, NotationProducesExpectedNotes) {
     const std::string band = "sound s tempo=60 meter=2\n", effect = "sound s step=1000\n";
     const struct {
         std::string text, notes;
@@ -65,7 +65,7 @@ TEST_F(Soundc, NotationProducesExpectedNotes) {
     }
 }
 
-TEST_F(Soundc, SoundWithErrorIsReportedAndSkipped) {
+TEST_F(SoundCompiler, SoundWithErrorIsReportedAndSkipped) {
     for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4",
                                    "marimba: R", "marimba: @tune", "marimba c4"}) {
         write("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
@@ -76,7 +76,7 @@ TEST_F(Soundc, SoundWithErrorIsReportedAndSkipped) {
     }
 }
 
-TEST_F(Soundc, OnlyChangedSoundsAreRebuilt) {
+TEST_F(SoundCompiler, OnlyChangedSoundsAreRebuilt) {
     write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const auto longAgo = fs::last_write_time(out / "one.mp3") - std::chrono::hours(1);
@@ -88,7 +88,7 @@ TEST_F(Soundc, OnlyChangedSoundsAreRebuilt) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(Soundc, PrebuiltMp3IsUsedUntilNotesChange) {
+TEST_F(SoundCompiler, PrebuiltMp3IsUsedUntilNotesChange) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);
@@ -102,7 +102,7 @@ TEST_F(Soundc, PrebuiltMp3IsUsedUntilNotesChange) {
     EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
 }
 
-TEST_F(Soundc, LoopHasExactLengthAndDoesNotClick) {
+TEST_F(SoundCompiler, LoopHasExactLengthAndDoesNotClick) {
     write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
     ASSERT_TRUE(build(texts, out));
     const Audio audio = readMp3(out / "s.mp3");
@@ -115,7 +115,7 @@ TEST_F(Soundc, LoopHasExactLengthAndDoesNotClick) {
         << "the beginning of the loop must contain the echo of its end";
 }
 
-TEST_F(Soundc, CheckFailsIfSoundIsMissingOrSilentOrClipped) {
+TEST_F(SoundCompiler, CheckFailsIfSoundIsMissingOrSilentOrClipped) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     EXPECT_TRUE(check(out, {"s"}));

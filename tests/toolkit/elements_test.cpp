@@ -238,7 +238,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, DisplayRootPutsNewChildrenIntoItsGameContainer) {
+TEST_F(WidgetScreen, ObjectAddedToDisplayRootIsPlacedInGameContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

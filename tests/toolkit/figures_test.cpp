@@ -97,7 +97,7 @@ TEST_F(FigureTest, FigureStopsWhenRemovedFromStage) {
     EXPECT_EQ(clip->display(), nullptr);
 }
 
-TEST_F(FigureTest, BonePictureCanBeReplaced) {
+TEST_F(FigureTest, PictureAttachedToABoneCanBeReplaced) {
     const auto marker = show<SkelMapUser>();
     const auto photo = rt::make<rt::Quad>(60, 60);
     marker->swap(SkelMapUser::AVATAR, photo);

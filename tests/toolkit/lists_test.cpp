@@ -158,7 +158,7 @@ TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
     }
 }
 
-TEST_F(ListTest, SinglePageDotIsHighlighted) {
+TEST_F(ListTest, PageDotIsHighlightedEvenIfItIsTheOnlyDot) {
     // A list with four items only uses the dots "shape_3" and "shape_4". This layout has no "shape_4", so a single dot remains.
     std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
