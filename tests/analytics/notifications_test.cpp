@@ -67,7 +67,8 @@ TEST(ReminderHoursTest, DaylightSavingChangeDoesNotMoveRemindersIntoTheNight) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    // At the time `now`, the game requests a reminder in `wish` seconds. The reminder must be moved to `rings`, which is 9:30.
+    // At the time `now`, the game requests a reminder for `wish` seconds later. The reminder must be moved to `rings`, which is
+    // 9:30.
     constexpr struct {
         std::int64_t now, wish, rings;
     } cases[] = {{1792395000, 7 * day, 1793003400},        // requested for 8:30, one day after the change to winter time

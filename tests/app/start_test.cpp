@@ -60,8 +60,7 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
 
 TEST_F(GameTest, PlayerIsWarnedIfStorageFolderIsNotWritable) {
     const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
-    // Create a file in the place where the game expects its folder. Then the game cannot write to the folder, even if the test
-    // runs as root.
+    // Create a file with the name of the game's folder, so that the game cannot save anything, even if the test runs as root.
     std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);

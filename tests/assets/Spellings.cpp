@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-// If the code composes a name, such as "icon_" + name, the beginning can be followed by at most this many known names.
+// The code composes some names, such as "icon_" + name. At most this many names can follow the beginning "icon_".
 constexpr int mostPieces = 2;
 
 struct Token {

@@ -84,8 +84,7 @@ TEST(AssetNames, NoTextIsMissingOrUnused) {
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
     for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
 
-    // Keys of words in quest descriptions, such as "use_booster5_3": the quest's type, a 2 or 5 for plural forms, and an item's
-    // id.
+    // A key such as "use_booster5_3" consists of a quest's type, the optional number 2 or 5 for a plural form, and an item's id.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
@@ -110,8 +109,8 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The constant's declaration and its entry in the table of sounds are no uses. Beginnings of several sound ids have no
-        // entry.
+        // The declaration and the entry in the table of sounds do not count as uses. A constant such as "upline", which is the
+        // beginning of several ids, is not in the table.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

@@ -87,7 +87,7 @@ BENCHMARK_CAPTURE(playedLevelUntilDrawn, 15, "15")->UseRealTime()->Unit(benchmar
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelUntilDrawn, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
-// Measures the frames of the first moves in a level. The game must have prepared everything for them during the loading screen.
+// Measures the frames of the first moves in a level. The game must prepare everything for these moves during the loading screen.
 void firstMovesOfALevel(benchmark::State& state) {
     constexpr int moves = 5;
     drive::Driver driver;

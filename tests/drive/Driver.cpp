@@ -35,8 +35,8 @@ std::vector<std::string> partsOf(const std::string& path) {
     return parts;
 }
 
-// Adds all objects with this path to `found`, from front to back. `known` is the number of parts that the ancestors of `object`
-// match.
+// Adds all objects with this path to `found`, from front to back. The ancestors of `object` have already matched the first
+// `known` parts of the path.
 void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
              std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {

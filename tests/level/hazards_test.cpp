@@ -193,7 +193,7 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
         // After the second turn, the player buys moves, which lowers the number of used moves.
         {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}},
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // a bug has taken all 20 moves, which counts as only one turn
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // an insect has taken 20 moves at once, which counts as only one turn
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));

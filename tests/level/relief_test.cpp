@@ -34,16 +34,15 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
         // `weights` contains one digit for each vegetable. Vegetables with a higher digit fall into the field more often.
         const char *targets, *chances, *weights;
     };
-    // Up to a score of 100, the game raises one weight; up to 200, two weights; then three. It prefers the level's targets, then
-    // melon and tomato.
+    // Up to a score of 100, one kind of vegetable becomes more frequent. Up to 200, two kinds do, and above 200, three kinds.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more peppers and watermelons (the targets), and more melons
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more peppers and melons (the targets), and more tomatoes
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more frequent: pepper and watermelon (targets), melon
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more frequent: pepper and melon (targets), tomato
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // More melons (the target) and peppers. The game's random choice never takes the last remaining vegetable in the list,
-        // which is the watermelon.
+        // More frequent: melon (the target) and a random vegetable. This is always pepper, because the game never chooses the
+        // last vegetable in its list.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

@@ -78,8 +78,8 @@ TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// A special piece is left when the banner "Level complete" appears. It must not explode, because the game then closes the level
-// without waiting for explosions.
+// When the banner "Level complete" appears, a special piece is still on the field. This piece must not explode, because the game
+// closes the level without waiting for explosions.
 TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);

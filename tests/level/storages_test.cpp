@@ -27,7 +27,7 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
 struct BasketsAndCauldrons : SteppedApp {
     std::unique_ptr<FieldBench> bench;
 
-    // Opens a level with a basket, cauldron or pizza at column 1, row 3. The player does not win the level by filling it.
+    // Opens a level with a basket, cauldron or pizza at column 1, row 3. The level does not end when this storage is full.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",

@@ -41,8 +41,8 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
 // mayFall().
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // Until the game server has sent the account, the save contains the gold, lives and boosters of a new player. Do not count
-    // them, because they disappear.
+    // Until the game server has sent the account, the save contains the gold, lives and boosters of a new player. Subtract them,
+    // because they disappear later.
     const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -78,7 +78,7 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // The loss may have happened at any time since the previous call. So compare `last_` with the time of the previous call.
+    // The player may have lost something immediately after the previous call. So check whether the reason was valid at that time.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -170,8 +170,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If a response is pending, spent gold or items disappear from the save only in the next run. Forget their numbers, because this
-// is not a bug.
+// If a response is pending, the save may still contain gold and items that the player has spent. Forget these numbers, so that
+// the next run does not report a loss.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -20,7 +20,7 @@ private:
     // with a delay.
     class Occasion {
     public:
-        void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at the moment
+        void note(bool seen, double now, bool worldLags); // `seen`: true if there is a valid reason for a loss at this moment
         explicit operator bool() const { return holds_; }
 
     private:

@@ -17,7 +17,7 @@ public:
         bool shots = false; // true: save screenshots
     };
 
-    // `memory` contains everything that the next run needs to know. play() changes it.
+    // `memory` contains everything that the next run needs to know. play() updates `memory`.
     Monkey(Task task, rt::Value memory);
     // Returns when the game has ended or must be killed. If the monkey has found a bug, the member `find` of `memory` describes
     // it.

@@ -26,7 +26,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
             game.hangs = !(rules.player == WholeGame::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
-        const int taken = game.won ? 1 : frames; // measure `finale` with single frames, because long steps would prolong it
+        const int taken = game.won ? 1 : frames; // after the win, advance by single frames to measure the exact `finale`
         rt::app().step(false, taken * rt::ticksPerFrame);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;

@@ -210,7 +210,8 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     }
 }
 
-// Some drivers make every window multisampled. The game must draw the frame into such a window, because it cannot copy the frame.
+// Some drivers make every window multisampled. OpenGL cannot copy a frame to such a window, so the game must draw the frame as a
+// picture.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);

@@ -626,8 +626,8 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// After the purchase of a daily offer, the game's upload replaces the server's save (field "rewrite"). It must not replace a
-// newer save from another device.
+// After the purchase of a daily offer, the game tells the server to replace the stored save (field "rewrite"). But a newer save
+// from another device must not be lost.
 TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
@@ -649,8 +649,8 @@ TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
-// The server must receive the completed quest before its gold. Otherwise, the player could collect the same reward again on
-// another device.
+// The server must receive the completed quest before the reward's gold. Otherwise, the player could collect the same reward again
+// on another device.
 TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);

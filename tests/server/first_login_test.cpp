@@ -346,7 +346,7 @@ TEST_F(FirstLogin, TransfersGoldDespiteAnEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save comes from an older version of the game, so it does not contain which progress the server knows.
+// The save comes from an older version of the game, which did not store what the server already knows.
 TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");

@@ -143,8 +143,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // Before the player logs out, the account must have received the guest's progress. Otherwise the guest could play on and
-        // change this progress.
+        // Let the account receive the guest's progress before the player logs out. Otherwise, the player could continue as this
+        // guest and change the progress.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -184,7 +184,7 @@ public:
                 rt::app().step();
             }
             for (std::size_t i = 0; i < begun.size(); ++i) {
-                // A win is stored before its results are shown, so it must not be lost.
+                // The game stores a win before it shows the results, so the win must not be lost.
                 const bool isSure = hasWon && i + 1 == begun.size();
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
@@ -236,15 +236,15 @@ private:
     // -- the books
     //
     // For each account, the books contain a record with these members:
-    // - `states`: all states of the account that would be correct
-    // - `open`: the devices whose changes of this account are possibly not uploaded yet
+    // - `states`: the test accepts the account if it is equal to one of these records
+    // - `open`: the devices that may not have uploaded all their changes of this account yet
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
     // - `awaits`: the device of the guest whose progress this account is receiving; missing if there is no such guest
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
-    // If `lost` and `shared` are true, the account may have more than its `states` contain.
+    // If `lost` and `shared` are true, the account may contain more gold and items than `states`.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
@@ -261,7 +261,7 @@ private:
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    // Records a change that possibly does not reach the account. Afterwards, the states with and without this change are correct.
+    // Records a change that may not reach the account. From now on, the test accepts the account with and without this change.
     void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
@@ -314,7 +314,7 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        // Skip an account that is receiving the progress of the other device's guest.
+        // Do not log in to an account that is still receiving a guest's progress from the other device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
@@ -393,8 +393,8 @@ private:
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
         };
-        // Until the server has sent the account's data, the player can win old levels again, and may get their free boosters
-        // twice.
+        // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
+        // these levels twice.
         if (InterimSave::is(Connection::load())) doubt(present(), again);
         return pass(level);
     }
@@ -438,8 +438,8 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if the player may have only one booster of this kind left. The test must not use it, because other devices
-    // ignore an empty list of boosters.
+    // Returns true if using a booster of this kind could leave the player without boosters. The test avoids this, because other
+    // devices ignore an empty list of boosters.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
@@ -520,8 +520,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an account will still receive the guest's progress, choose the save on this device, because the test expects its
-        // progress.
+        // If an account may still receive the guest's progress, choose the save on this device, because the test expects that the
+        // account gets this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -588,7 +588,7 @@ private:
         driver_.run(1);
     }
 
-    // Uploads the save. Then checks that the save is equal to the server's copy and to a state that the test expects.
+    // Uploads the save. Then checks that the save is equal to the server's copy and to a record that the test accepts.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
@@ -661,7 +661,7 @@ private:
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
-    Value books_; // a record for each account, with the states that would be correct
+    Value books_; // for each account, a record of what the account should contain
     rt::Random chance_;
     rt::Owner listener_;
     std::vector<Change> steps_;

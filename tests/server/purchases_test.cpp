@@ -205,7 +205,7 @@ TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        // The first lost level costs a life. Then the player gets the item, so the second lost level costs no life.
+        // The first lost level costs a life. Then the player buys unlimited lives, so the second lost level costs no life.
         for (const int left : {4, 4}) {
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);

@@ -298,7 +298,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save comes from an older version of the game, so it does not contain which progress the server knows.
+// The save comes from an older version of the game, which did not store what the server already knows.
 TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -322,7 +322,7 @@ TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
 }
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
-// (`buyTime`) for both.
+// (`buyTime`) for both amulets.
 TEST_F(SaveSynchronization, PlayingOfflineOnPhoneKeepsBoostersBoughtOnTablet) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -636,8 +636,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// After the win on the tablet, the server has as many lives as if it knew the last win on this device. The game must still upload
-// this win.
+// The win on the tablet adds a life to the account. The game must not conclude from this life that the server already knows the
+// last win on this device.
 TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

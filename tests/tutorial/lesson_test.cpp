@@ -141,7 +141,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     EXPECT_TRUE(says("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
-    swipe({3, 1, false}); // tries to swap a marked piece with a highlighted piece that the player must not move
+    swipe({3, 1, false}); // the neighbour on the right is highlighted, but the player must not be able to move it
     driver.key("back");
     driver.run(1.5);
     EXPECT_EQ(movesMade(), 0);
@@ -173,7 +173,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // if the game is killed during a lesson, only the start of the level is stored
+    Main::player.addLevelToPlayed(1); // if the game is killed during a lesson, the save only says that the level was started
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());

@@ -20,10 +20,11 @@ Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
-    // A save from another device belongs to the guest who uploads the next save.
+    // At first, a save from another device has no owner. The next guest who uploads a save becomes the owner.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // If the upload contains the stamp of the save from the other device, the player has already chosen that save.
+    // Each save from another device has its own number (`stamp`). An upload with the same number means that the player has chosen
+    // this save.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

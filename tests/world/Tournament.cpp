@@ -29,7 +29,7 @@ Value config(World& world) {
 }
 
 // Returns the account's data about the tournament. The record has these members:
-// - `stars`
+// - `stars`: number of stars that the player has won in this round
 // - `free_games`: number of free games that are left today
 // - `next_games`: the time when the player gets new free games
 // - `round_ends`: the time when the current round of the tournament ends

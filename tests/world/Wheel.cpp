@@ -48,8 +48,8 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// Returns the index of the prize for the next spin. Without a prize from the test, it depends on the player's id and the spin's
-// number.
+// Returns the index of the next prize. A test can choose this prize. Otherwise, the prize depends on the player's id and the
+// number of the spin.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);

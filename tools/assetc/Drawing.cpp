@@ -46,8 +46,8 @@ struct Depth : pugi::xml_tree_walker {
     pugi::xml_node tooDeep;
 };
 
-// Converts an error message of the SVG renderer to the form "bug.svg:3: ...". The renderer uses two other forms for the line
-// number.
+// Converts an error message of the SVG renderer to the form "bug.svg:3: ...". The renderer writes the line number in two
+// different ways.
 std::string placed(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;

@@ -250,8 +250,8 @@ private:
         return false;
     }
 
-    // Returns how many pieces of this kind the player could collect without a limit of moves or time. `unlimited`: new pieces
-    // never stop coming.
+    // Returns how many pieces of this kind the player could collect without a limit of moves or time. Returns `unlimited` if new
+    // pieces never stop falling.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };

@@ -24,8 +24,8 @@ public:
     bool lets(int ingredient, int row, int column) const; // true if this ingredient can enter the field through this cell
     bool leadsOut(int row, int column) const;             // true if an ingredient can get from this cell to an exit
 
-    // Returns how many objects that count for `target` (see CellTarget) the player can remove. `unlimited`: a frog or spider
-    // keeps creating such objects.
+    // Returns how many obstacles of the kind `target` (see CellTarget) the player can remove. Returns `unlimited` if a frog or
+    // spider keeps creating these obstacles.
     int clearable(int target) const;
 
 private:

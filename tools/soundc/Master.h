@@ -7,7 +7,7 @@
 // `sound.loudness`.
 Audio master(const Sound& sound, Audio audio);
 
-// Returns the loudness in LUFS. This is the loudest moment of a sound below five seconds, and the mean of a longer sound.
+// Returns the loudness in LUFS. For sounds below five seconds, this is the loudest moment. For longer sounds, this is the mean.
 double loudness(const Audio& audio);
 
 double peak(const Audio& audio); // returns the largest absolute value of all samples; 1 is full scale

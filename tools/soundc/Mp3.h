@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <optional>
 
-// Writes the sound as an MP3 file. Replaces an old file atomically. `mark` identifies the sound's text, and is stored in the
-// file.
+// Writes the sound as an MP3 file, and replaces an old file atomically. The file also contains `mark`, a hash of the notes and
+// settings of the sound.
 void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark);
 
 // Returns the `mark` that writeMp3() has stored in the file, or none if the file is missing or comes from another program.

@@ -835,8 +835,8 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    // The price rises while the player's finger is on the button, or just after it was lifted. The game handles a click one frame
-    // later.
+    // The price rises while the player's finger is on the button, or just after the player has lifted the finger. The game
+    // handles a click one frame later.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
