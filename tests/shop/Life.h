@@ -9,8 +9,8 @@
 
 namespace hollyfen {
 
-// One run of the game in its own process, which is killed at the end. The next run gets the device's storage and the servers'
-// state.
+// One run of the game in its own process, which is killed at the end. The next run continues with the same data on the device and
+// on the simulated servers.
 struct Life : ShopTest {
     const std::string folder;
 

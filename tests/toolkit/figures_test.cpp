@@ -22,8 +22,8 @@ protected:
     std::shared_ptr<Figure> show() {
         return rt::stage().content().add(rt::make<Figure>());
     }
-    // Plays a state and returns after how many seconds the callback is called. Then waits for another second, to check that the
-    // callback is not called twice.
+    // Plays an animation and returns the number of seconds until the callback is called. Waits for another second to check that
+    // the callback is not called twice.
     static double secondsOf(SkelObject& figure, const char* state, int times = -1) {
         int told = 0, frames = 0;
         figure.playState(
@@ -47,7 +47,7 @@ TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
     secondsOf(*buben, SkelObject::HIDE);
     secondsOf(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
     secondsOf(*show<SkelMapUser>(), SkelObject::ACTION, 3);
-    // The callback must also be called if the state does not exist. Otherwise the level would wait for ever.
+    // The callback must also be called if the animation does not exist. Otherwise the level would wait for ever.
     secondsOf(*show<SkelWand>(), "no such state");
 }
 

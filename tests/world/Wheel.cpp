@@ -7,7 +7,8 @@
 // Tests can set these members of `world.state("wheel")`:
 // - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
-// - `action`: true if the game may offer the super wheel, which has better prizes. A record instead of true adds the conditions
+// - `action`: true if the game may offer the super wheel, which has better prizes. To add conditions, use a record with the
+// members
 //   `min_level` (the lowest level) and `fails` (the number of lost games in a row).
 namespace world {
 namespace {

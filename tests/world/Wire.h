@@ -37,7 +37,7 @@ struct Request {
     std::string method, path, body;
     Fields query, form;
     std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
-    // The form's field `command`. If it is missing, the query's field `method`. If both are missing, the last part of the path.
+    // The name of the request: the form's field `command`, or else the query's field `method`, or else the last part of the path.
     std::string name;
     Value record; // the decoded parameters of a command to the game server; absent for other requests
 

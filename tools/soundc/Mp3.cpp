@@ -47,7 +47,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
                                              int(bytes.size()));
     if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size);
     if (size < 0) throw std::runtime_error("the MP3 encoder failed");
-    // Fill the first block of the file, which the encoder has reserved. MP3 players read there how much silence they must skip.
+    // Fill the first block of the file, which the encoder has reserved. This block tells MP3 players how much silence to skip.
     lame_get_lametag_frame(lame.get(), bytes.data(), bytes.size());
 
     const std::filesystem::path fresh = file.string() + ".new";
