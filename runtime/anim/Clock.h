@@ -69,7 +69,8 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of a property. `field` is the variable that was passed to `to()`, directly or as `key`.
+    // Returns the end value of a property. `field` is the variable that the tween changes, or the variable whose address was
+    // passed to `to()` as `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0

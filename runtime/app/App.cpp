@@ -142,12 +142,12 @@ bool App::startGraphics() {
     log::warn("Falling back to software rendering, which may be slow");
     window_.reset();                                        // otherwise, SDL would not load OpenGL again
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");         // EGL also works if the X server has no OpenGL
-    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE"; // the OpenGL library reads this when the display is opened
+    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE"; // environment variable that OpenGL reads when the display is opened
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
     setenv(choice, "1", 1);
     const bool opened = open();
-    // Restore the player's setting. Otherwise, a browser that the game starts would use software rendering too.
+    // Restore the environment variable. Otherwise, a browser that the game starts would use software rendering too.
     set ? setenv(choice, players.c_str(), 1) : unsetenv(choice);
     return opened;
 }
@@ -266,8 +266,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The next pass of the main loop runs `mostStepsAtOnce` of the missed steps. The remaining steps run before the next
-            // frame is drawn; `unseen` is their duration.
+            // A slow buffer swap delays many steps. The main loop runs `mostStepsAtOnce` of them immediately. `unseen` is the
+            // duration of the remaining steps.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -10,7 +10,7 @@ namespace rt::mailbox {
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
 void report(std::function<void()> letter); // like post(), but without expect(); used for progress and log messages
-// Returns true if post() was not called for every expect(), or if a posted function was not yet called.
+// Returns true while a call of post() is still expected, or while a posted function waits for deliver().
 bool waiting();
 void awaitAll();                    // blocks until post() was called for every expect()
 void awaitNext(double realSeconds); // blocks until there is a result from post(), or until the timeout

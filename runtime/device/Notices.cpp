@@ -26,7 +26,7 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // ask only when needed, because answers() may start the service
+        if (!supported_) supported_ = service.answers(path); // only called when needed, because answers() may start the service
         return *supported_;
     }
 
@@ -60,7 +60,7 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        // The timer measures game time, which jumps forward after the computer has slept. So the timer may fire too early.
+        // The timer fires too early if game time jumps forward while the timer runs. This happens when the computer wakes up.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));

@@ -100,7 +100,7 @@ struct Notifications : devices::Notifications {
     void open(int id); // simulates a click on the notification with this id
 };
 
-// As on a desktop, push notifications and native modules are not supported, unless a test sets `present` to true.
+// As on a desktop, push notifications are not supported, unless a test sets `present` to true.
 struct Push : devices::Push {
     bool present = false;
     std::string token; // the data of the TOKEN event after enroll(); empty: the event is not sent

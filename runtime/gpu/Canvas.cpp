@@ -258,7 +258,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
         sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
-    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // looks the same and is twice as fast
+    // If each texture pixel fills exactly one screen pixel, Sampling::Exact looks the same as Smooth and is twice as fast.
+    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact;
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     if (!storage.cover.empty() && place.upright()) {
         const Rect& cover = storage.cover;
@@ -305,7 +306,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // On an opaque target, normal blending adds a premultiplied colour with alpha 0, as Blend::Add does. So the quad can share a
+    // If a premultiplied colour has alpha 0, normal blending simply adds it to the screen. So a quad with Blend::Add can share a
     // draw call with normal quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
@@ -335,7 +336,7 @@ Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bo
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
             index = int(found - last.slots.begin());
             if (found != end) return last;
-            // A very large quad starts a new draw call, because the shader for a single texture is faster.
+            // Start a new draw call for a very large quad, because draw calls with a single texture use a faster shader.
             if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
                 last.slots[std::size_t(last.slotCount++)] = slot;
                 return last;

@@ -11,8 +11,10 @@ namespace rt {
 
 namespace {
 
+// At most `mostParts` separate parts of the target are drawn again. Each additional part takes as much time as drawing
+// `pixelsOfAPart` pixels.
 constexpr std::size_t mostParts = 8;
-constexpr double pixelsOfAPart = 64 * 64; // drawing an additional part takes as much time as drawing this many pixels
+constexpr double pixelsOfAPart = 64 * 64;
 
 std::uint64_t mixed(std::uint64_t look, std::uint64_t more) {
     look = (look ^ more) * 0xff51afd7ed558ccd;

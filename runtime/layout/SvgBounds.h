@@ -8,9 +8,9 @@ std::string nameOf(pugi::xml_node node); // the name by which the game's code fi
 bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. `layout` is the root element of a drawing or of a nested layout.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
-// The <rect> and <text> elements of a named text. `box` is null if the text has no box.
+// A text in a layout is either a single <text> element, or a group of a <text> and a <rect> that defines the text's box.
 struct TextParts {
-    pugi::xml_node box, text;
+    pugi::xml_node box, text; // `box` is null if there is no <rect>
     explicit operator bool() const { return bool(text); }
 };
 TextParts textParts(pugi::xml_node node); // both parts are null if `node` is not a text

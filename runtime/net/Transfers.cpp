@@ -123,7 +123,8 @@ struct Transfers::Transfer {
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
             set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
-            set(CURLOPT_MAXAGE_CONN, 1L);  // after a redirect, only reuse a connection that was used a moment ago
+            // After a redirect, libcurl may still reuse an old connection. Allow only connections that were idle for at most 1 s.
+            set(CURLOPT_MAXAGE_CONN, 1L);
         }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
         if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
@@ -144,8 +145,7 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // libcurl calls this function before it sends a request. Aborts the request if libcurl tries to repeat it although it must
-    // not be sent twice.
+    // Keeps libcurl from repeating a request that must not be sent twice. libcurl calls this function before it sends a request.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendings++;

@@ -37,8 +37,8 @@ struct Armature::Rig {
         int times = 1; // number of repetitions; 0: endless
         double fadeIn = 0;
         std::map<int, std::vector<Key>> tracks; // the keys of each bone, by the bone's index
-        // The states that nested armatures play, by the bone's index. If a nested armature has no entry, it plays its own state
-        // with this state's name.
+        // The states that nested armatures play, by the bone's index. A nested armature without an entry plays the state that has
+        // the same name as this state.
         std::map<int, std::string> nestedStates;
     };
 

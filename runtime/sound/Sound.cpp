@@ -86,7 +86,8 @@ public:
         open_ = true;
     }
     ~Device() {
-        // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(), because it would stop the window's events.
+        // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(). It would also end SDL's event system, which the
+        // window still uses.
         if (!ready_) return;
         SDL_DelEventWatch(watch, this);
         Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device

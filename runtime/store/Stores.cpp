@@ -148,10 +148,11 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // Milliseconds to wait for a locked database. Later attempts do not wait, because each flush makes another attempt.
+        // Milliseconds to wait if the database is locked. Each flush tries to open the database again, so only the first attempt
+        // waits.
         const int patience = std::exchange(locked_, false) ? 0 : 500;
-        // A write-ahead log (WAL) makes a flush fast enough for a running level. With exclusive locking, SQLite can load the
-        // player's progress even from a full disk.
+        // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
+        // progress even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
@@ -165,7 +166,7 @@ private:
         // full.
         if (!reserve(1 << 20)) {
             reserve(0);
-            sync(); // releases the part that was already reserved, because the write-ahead log needs this space
+            sync(); // frees the disk space that was already reserved, because the write-ahead log needs it
         }
         return true;
     }
