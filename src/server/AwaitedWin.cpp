@@ -38,7 +38,7 @@ void AwaitedWin::leaveUntold(rt::Value save) {
     const int level = win["level"].integer();
     const bool isFirst =
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // If the player has already seen the result, the record has no member `quests` any more.
+    // If the player has already seen the level's result, the win's record has no member `quests` any more.
     if (isFirst && win.has(quests)) save.set(untold, level);
 }
 

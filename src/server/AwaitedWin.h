@@ -16,8 +16,8 @@ public:
     static void setQuests(const rt::Value& counts);
     // Removes the quest progress from the record of the win. The player's quests get this progress as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Stores the won level's number for the map, which then shows what the win has unlocked. Must be called before the win is
-    // added to the player's progress.
+    // Stores the number of the won level, so that the map shows what the win has unlocked. Must be called before the win is added
+    // to the player's progress.
     static void leaveUntold(rt::Value save);
     // Returns the level number that `leaveUntold` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUntold();

@@ -43,7 +43,7 @@ rt::HttpRequest Connection::Command::write() {
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
-    // Until the server answers, it is unknown whether it has the data in `keptBefore_` or in `known_`. So store both.
+    // Until the server answers, the server's data can be `keptBefore_` or `known_`. So store both.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -148,15 +148,15 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // The server's data is missing in saves of older versions of the game. Assume the lowest possible numbers, because the player
-    // keeps everything above these numbers.
+    // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts, in the
+    // player's favour.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Must be called if the server has certainly not carried out the request. Removes the server's possible new data, which `write`
-// has added to the save.
+// Must be called if the server has certainly not carried out the request. Resets the save's member `known_to_server` to the value
+// before the request.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
     step_ = Step::None; // tells `end` and `fail` that the server has not carried out the request
@@ -178,8 +178,8 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, a callback of the command. If this callback changes the save, also records in the save that the server may have
-// made the same change.
+// Calls `call`, a callback of the command. If `call` changes the save without the server, also stores in the save that the server
+// may have carried out the command.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -188,14 +188,14 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::keptIn(save);
     if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // No earlier answer was lost, so the next upload can replace the server's copy of the guest's save.
+        // Forget the server's data, so that the next upload overwrites it. This is safe, because no earlier answer was lost.
         KnownSave::forgetIn(save);
     } else {
-        // If a purchase is impossible without the server, the callback does not subtract the price. But the server may have
-        // subtracted the price.
+        // If the callback has not subtracted the price from the save, the server may still have taken this gold. So subtract the
+        // price from the server's data.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
-        // The server may have carried out the command. So also store the data that the server would have then.
+        // Also store the data that the server has if it has carried out the command.
         kept.orElse(taken.afterChange(before, save)).keepIn(save);
     }
     OneSave::write();

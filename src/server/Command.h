@@ -27,8 +27,8 @@ struct Connection::Command {
     // request.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game then
-    // uploads the save anyway.
+    // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game must
+    // then upload the save without knowing the server's data.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
@@ -39,8 +39,8 @@ struct Connection::Command {
     const std::string name;
 
 private:
-    // The requests of a command, in this order. Guests and logins need only the request `Itself`. The same is true if the server
-    // knows the whole save.
+    // The requests of a command, in this order. Only `Itself` is needed for guests, for logins, and if the server knows the whole
+    // save.
     enum class Step {
         None,
         Ask,   // asks the server for the player's data with "up"; the game merges this data with the save
@@ -62,7 +62,8 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data with which the server carries out the last request. Empty: this data is unknown.
+    // The player's data that the server has when it carries out the last request, including a save that this request uploads.
+    // Empty: this data is unknown.
     KnownSave known_;
     // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;

@@ -118,7 +118,8 @@ public:
     static void auth(bool quietly = false);
     // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
     static void authAgain();
-    // Asks the game server which levels the player's friends have reached. Does nothing if all these levels are already known.
+    // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
+    // levels.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
     static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
@@ -208,7 +209,7 @@ public:
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a tap on a booster after the use of the previous booster was reported to the server.
+    // Handles a waiting tap on a booster. Called when the use of the previous booster has been reported to the server.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
@@ -309,7 +310,8 @@ private:
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
-        // Id of the booster that the server removes for this command; 0: none. The game has already removed it from the save.
+        // Id of the booster that the server removes for this command; 0: none. The game has already removed this booster from the
+        // save.
         int booster;
         // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
@@ -328,11 +330,11 @@ private:
     static void leaveUnheard(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies an answer that must contain the members `changed`. If one of them is missing, ignores all of them and returns
-    // false. The caller must then make the change without the server.
+    // Applies an answer that must contain the members `changed`. If one of these members is missing, ignores all of them
+    // and returns false. The caller must then change the save without the server.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. If the answer lacks data about the player, takes this data from the save. Otherwise the
-    // previous account's data would stay in memory.
+    // Applies the answer to a login. Takes missing data about the player from the save, so that the previous account's data does
+    // not stay in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
@@ -357,7 +359,7 @@ private:
     static void forgetWin(const std::string& network, int id);
     // Applies a win of the previous run of the game if the server has not confirmed this win.
     static void finishAwaitedWin();
-    // Unlocks the next level for a guest who won the last level before an update of the game added more levels.
+    // Unlocks the next level for a guest who has already won the current level. This happens after an update that adds levels.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -366,8 +368,8 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which applies a change of the previous run to the save. Also records in the save that the server may
-    // already know this change.
+    // Calls `change`, which applies a change from the previous run of the game. Also stores in the save that the server may
+    // already have made this change.
     static void changeAsAsked(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.

@@ -28,8 +28,8 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// If the device's clock is set back by more than `longestTrick`, this was an accident, not cheating. After `trustedAfter`, the
-// game accepts the new time.
+// If the device's clock is set back by more than `longestTrick`, the game assumes an accident, not cheating. After
+// `trustedAfter`, the game accepts the new time.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;

@@ -85,8 +85,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-        // The social networks OK and Mail.ru send a message to only one friend. So send each invitation separately. All other
-        // requests also reach the friends as mail in the game.
+        // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
+        // requests also reach all friends as mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else

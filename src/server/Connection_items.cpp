@@ -31,7 +31,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
 
-    // The server removes the booster when its use is reported. If the server gets a save before that, this save must still
+    // The server removes the booster when its use is reported. If the server gets a save before this report, the save must still
     // contain the booster.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {
@@ -73,8 +73,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // If the server has also received the first report, it now removes a second booster. The next command sends the save, which
-    // restores the second booster.
+    // If the server has also received the first report, the server now removes a second booster. The next command sends the save,
+    // which restores the second booster.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();

@@ -108,7 +108,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     });
 }
 
-// -- the end of a level, which returns the life if the player has won
+// -- the end of a level; after a win, the player gets back the life that the level has cost
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const std::string network = playingNetwork();

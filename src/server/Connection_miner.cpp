@@ -29,8 +29,8 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// Returns true if the answer contains an error. Shows the error in a banner and removes it from the answer. Otherwise
-// `parseResponse` would open a dialog that blocks the game.
+// Returns true if the answer contains an error. Shows the error in a banner, and removes it from the answer, so that
+// `parseResponse` does not open a dialog that blocks the game.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {

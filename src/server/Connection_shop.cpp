@@ -24,7 +24,7 @@
 
 namespace hollyfen {
 
-// A purchase for gold, with the price and the amount to which the player has agreed.
+// A purchase for gold, with the price and the number of items to which the player has agreed.
 struct Connection::Purchase {
     Purchase(const Booster& item, bool inLevel)
         : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
@@ -47,7 +47,7 @@ constexpr const char* awaitedGold = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Key: code of a social network. Value: the part of `awaitedGold` that comes from this run of the game.
+// Key: code of a social network. Value: the sum of this run's gold changes that the server has not confirmed yet.
 std::map<std::string, std::int64_t> awaitedInRun;
 
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
@@ -272,8 +272,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // If the server has not changed the gold, change it on this device. Use `later`, because `Command::end` treats all
-        // changes of this callback as possibly made by the server.
+        // If the server has not changed the gold, change it after this callback. Within the callback, `Command::end` would assume
+        // that the server may have made the same change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

@@ -58,7 +58,6 @@ struct Connection::Upload {
     bool isBeginners = false;
     // The command "up", if it must be sent before the save. Otherwise null.
     std::shared_ptr<Command> question;
-    // The save that was sent.
     KnownSave sent;
 };
 
@@ -251,7 +250,7 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Does not call `load`, because `load` would change the guest's save and write it to disk before each command.
+// This function is called before each command. So it does not use `load`, which would write the guest's save to disk each time.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -265,8 +264,8 @@ bool Connection::bringGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Copy the guest's lives to `beginner`, so that no lives are added to the account. Also copy the level. Otherwise `reconcile`
-    // would subtract the free boosters that the guest has used.
+    // Copy the guest's level and lives to `beginner`, a new player's save. Otherwise `reconcile` would add lives to the account,
+    // and take free boosters away.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     // Add the differences between `beginner` (the save of a new player) and the guest's save to the account.

@@ -204,8 +204,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. If several numbers are possible, returns the
-// lowest one, because the player keeps everything above this number.
+// Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
+// uncertain, uses the lowest possible amount, in the player's favour.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -220,8 +220,7 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Consider only numbers that are also in the answer, and all numbers of the `state` that is most similar to the
-            // answer.
+            // Ignore numbers that differ from the answer, except those of the `state` that is most similar to the answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };

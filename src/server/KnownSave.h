@@ -17,12 +17,11 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The next three functions read the server's data from a save, remove this data from the save, and store it in the save.
-    // - An account's save contains the server's data only while the server does not know all changes in the save.
-    // - A guest's save contains the server's data only while a command is unanswered, or after an answer was lost.
-    static KnownSave keptIn(const rt::Value& save);
-    static void forgetIn(rt::Value save);
-    void keepIn(rt::Value save) const;
+    // An account's save contains the server's data only while the server does not know all changes in the save. A guest's save
+    // contains this data only while a command is unanswered, or after an answer was lost.
+    static KnownSave keptIn(const rt::Value& save); // reads the server's data from the save; empty: not stored
+    static void forgetIn(rt::Value save);           // removes the server's data from the save
+    void keepIn(rt::Value save) const;              // stores the server's data in the save
 
     explicit operator bool() const { return !states_.empty(); }
     // Returns the server's data. Must be called only if there is a single possible version of this data.

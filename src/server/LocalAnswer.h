@@ -9,7 +9,7 @@ namespace hollyfen {
 // A function that changes the save in the same way as the server would. The game calls this function if the server does not
 // answer.
 //
-// All copies of a LocalAnswer share the function. So it runs at most once, and never after `drop`.
+// All copies of a LocalAnswer share the function. So the function runs at most once, and never after `drop`.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

@@ -7,7 +7,7 @@ namespace hollyfen {
 // The ids by which the servers recognise this device and this installation of the game. An unknown id is an empty text.
 class MobileDevicePropertiesUtil {
 public:
-    static constexpr const char* NO_UDID = "-1"; // stored until an id has been chosen
+    static constexpr const char* NO_UDID = "-1"; // stored as the UDID until an id has been chosen
 
     static std::string getUDID();  // returns the id that was chosen at the first start
     static std::string getADVID(); // returns a hash of the advertising id

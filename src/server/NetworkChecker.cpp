@@ -24,7 +24,7 @@ void toast(const char* text, const char* mark, bool force = false) {
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
-    // Never destroyed, because its monitor needs the timers, which would be destroyed first.
+    // The checker is never destroyed, because its destructor would use the timers, which are destroyed earlier.
     static NetworkChecker& checker = *new NetworkChecker;
     return checker;
 }

@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-// Checks every few seconds whether the game's server can be reached. If this has changed, shows a message to the player and
-// dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
+// Checks every few seconds whether the game's server can be reached. When the connection is lost or restored, shows a message to
+// the player and dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
     static constexpr const char* STATUS = "status"; // event without data; see networkAvailable(false)
@@ -19,8 +19,8 @@ public:
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection
-    // Like `tellNoNetwork`, but shows the message even if another one is still on the screen. Otherwise the player might think
-    // that the account's progress is lost.
+    // Must be called if the account's progress could not be loaded. Like `tellNoNetwork`, but replaces a message that is still on
+    // the screen.
     static void tellNoAccount();
 
     // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.

@@ -132,7 +132,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // The handlers below may append new requests. If the server does not respond, nextLoad() must fail only the older requests.
+    // The handlers below may append new requests. If the server does not respond, only the older requests must fail.
     const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {

@@ -16,9 +16,9 @@ namespace hollyfen {
 
 // Sends all requests to the game's servers, one after the other. Failed requests are never repeated.
 //
-// Without an internet connection, waiting requests with OnCancel::Fail fail immediately. All other requests wait for the next
-// call of `append`. If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise
-// the player would have to wait for each timeout.
+// Without an internet connection, a waiting request either fails immediately (`OnCancel::Fail`) or waits for the next call of
+// `append` (`OnCancel::Forget`). If a server does not respond to two requests in a row, all waiting requests to this server fail.
+// Otherwise the player would have to wait for each timeout.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -57,8 +57,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. If the server does not respond, also fails the requests to the same
-    // server among the next `waiting` requests.
+    // Removes the first request and sends the next one. If the server does not respond, the next `waiting` requests fail too,
+    // unless they go to another server.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. If `isMeant` returns true for a request, removes it and calls its error
     // handler.

@@ -34,7 +34,7 @@ std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
-    if (user.last_days_visit < recent) return {}; // also if the game server has not reported the friend's last visit
+    if (user.last_days_visit < recent) return {}; // an unknown last visit (-1) counts as recent
     const bool paying = user.paying > 0;
     if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + !paying;
     return (user.online ? 7 : 9) + !paying;

@@ -29,7 +29,7 @@ public:
     std::string bdate; // date of birth; each social network has its own format
     bool online = false;
     std::string photo;          // URL of the picture
-    std::string third_party_id; // only known for the player, and only on Facebook
+    std::string third_party_id; // only Facebook sends this id, and only for the player
     bool invitable = false;     // true if requests to this friend need `token` instead of `network_id`; only on Facebook
     std::string token;
 

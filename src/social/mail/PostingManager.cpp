@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// After a post from one of these windows, the game reports this picture to PellStatistics. If the picture is null, the game
-// reports the post's own picture.
+// The name of a window, and the picture that the game reports to PellStatistics after a post from this window. Null: the post's
+// own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -42,8 +42,7 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Report "1" (published) only for this window. For the other windows in `boasts`, "0" is reported even if the post was
-    // published.
+    // Report "1" (published) only for the window "levelComplete". For the other windows in `boasts`, the game always reports "0".
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

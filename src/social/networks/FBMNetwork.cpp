@@ -163,8 +163,8 @@ void FBMNetwork::askForFirstProfiles() {
 void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
     const UsersCall callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
-    // Call the callback before the request is removed from the queue. Otherwise, a new request from the callback could be sent
-    // twice.
+    // Remove the request only after its callback. Otherwise, if the callback requests more profiles, getProfiles() and the code
+    // below would both send the new request.
     rt::guarded("profiles", [&] { callback(users); });
     if (!adapter) return;
     profileRequests_.pop_front();

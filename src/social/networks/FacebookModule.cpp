@@ -152,7 +152,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // If the only result may belong to an earlier request, use it anyway, and expect no more results of earlier requests.
+    // The time limit has expired. If there is a doubtful result, use this result, and expect no more results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

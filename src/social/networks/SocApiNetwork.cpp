@@ -76,7 +76,7 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
         });
 }
 
-// -- functions for the adapters
+// -- helper functions for the subclasses
 
 void SocApiNetwork::trackInvitation() const {
     Ids invited;
