@@ -80,8 +80,7 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // createLayers() must be called first. The field must receive these events before BubbleMain, so that a finished level can
-    // continue.
+    // createLayers() must be called first, because the field that it creates must receive these events before BubbleMain.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -229,7 +228,7 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
 
 // Saves the win immediately, because the program may be closed before the level ends.
 void BubbleMain::onTargetsMet() {
-    // The timer lets the last collected piece count for the quests before the win is saved.
+    // Wait until the last collected piece has been added to the quest progress, because keepWin() also saves this progress.
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
     });

@@ -48,8 +48,8 @@ public:
     // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
     // the stage.
     void init();
-    // Lets the player touch the field, and shows the tutorial or the dialog StartLevelOnTime. Must be called when the field has
-    // slid in.
+    // Lets the player touch the field, and shows the tutorial or the dialog StartLevelOnTime. Must be called after the field has
+    // slid into the screen.
     void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
@@ -66,10 +66,10 @@ public:
     // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
     // later levels.
     static inline bool wait_start = true;
-    // The two friends with the highest scores on this level. Null until the scores have been loaded. If there is no such friend,
-    // `currentLevelScore` is 0.
+    // The two friends with the highest scores on this level. Null until the scores have been loaded. A FriendData whose
+    // `currentLevelScore` is 0 means "no friend".
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
-    static inline int levelOfTopFriends = 0; // number of the level to which the scores of these two friends belong
+    static inline int levelOfTopFriends = 0; // number of the level for which the two friends were chosen
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();

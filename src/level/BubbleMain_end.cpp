@@ -76,7 +76,8 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    // Even without moves, the player can use the potion of a full cauldron. If this can still win the level, do not end it yet.
+    // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
+    // level yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.

@@ -62,7 +62,7 @@ struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
     bool cherry = false;      // true if the countdown of a cherry bomb had reached 0
-    // True if the level was lost and the next dialog offers to try it again. endGameCallBack() then ignores the server's
+    // True if the level was lost and the next dialog offers another attempt. In this case, endGameCallBack() ignores the server's
     // response.
     bool retry = false;
     bool announced = false;                 // true if announceNews() has been called for this level
@@ -81,8 +81,8 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Shows the dialogs about a new booster and a completed location. Must be called before the win is reported to the server,
-// because the report raises the player's level.
+// Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
+// raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -250,8 +250,8 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// Returns the priority of a friend whom the player has passed on the map, from 1 (highest) to 5. The game shows only the friend
-// with the highest priority.
+// Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
+// friends.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -298,8 +298,8 @@ void EndGameDialogManager::endGameDialogsMobile() {
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because the player
-    // may still buy extra moves and win.
+    // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
+    // may still lead to a win.
     quests().SendQueue();
 }
 

@@ -22,8 +22,8 @@ public:
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the record of a level, or of level 2 if the level does not exist. Before you start the level, store the level's
-    // number as `id` in the record.
+    // Returns the record of a level, or of level 2 if the level does not exist. The caller must add the level's number to the
+    // record as `id`.
     static rt::Value getLevelById(int number);
     static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 
@@ -41,7 +41,7 @@ public:
     int empty_row = 0;         // number of empty rows at the top of the field, minus the number of empty rows at the bottom
     int empty_col = 0;         // number of empty columns at the left of the field, minus the number of empty columns at the right
 
-    int score = 0; // progress towards the targets in percent, plus the points from the bonus round (MegaHarvest)
+    int score = 0; // one point per percent of progress towards the targets, plus the points from the bonus round (MegaHarvest)
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }

@@ -11,7 +11,7 @@ namespace {
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
 constexpr double panelSide = 650;     // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// On a screen that is `longSide` units long, the boosters begin at `farEdge`, near the right or lower edge.
+// Along the long side of the screen, the boosters begin at 11/12 (`farEdge` / `longSide`) of the length.
 constexpr double longSide = 960, farEdge = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to

@@ -17,7 +17,8 @@ struct LevelLayout {
         double rootScale;            // device pixels per interface unit
     };
     struct Level {
-        int emptyRow, emptyColumn;      // see Game::empty_row and Game::empty_col
+        // Empty rows at the top minus empty rows at the bottom; empty columns at the left minus empty columns at the right.
+        int emptyRow, emptyColumn;
         double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
         double score;                   // x of the score panel on a landscape screen; y on a portrait screen
     };

@@ -7,8 +7,7 @@ namespace hollyfen {
 
 namespace {
 
-// The last LevelState is never destroyed. Otherwise, its textures would be destroyed when the program exits, but the renderer
-// that they need no longer exists then.
+// Never destroy the last LevelState. When the program exits, its textures would be destroyed after the renderer that they need.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;

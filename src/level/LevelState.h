@@ -11,10 +11,10 @@ namespace hollyfen {
 // the level.
 class LevelPart : public rt::Dispatcher {
 public:
-    void leave(); // ends the part before the level ends; a second call has no effect
+    void leave(); // ends this object before the level ends; a second call has no effect
 
 protected:
-    // Called when the part ends. Override this function to undo changes that the part has made outside the level.
+    // Called when this object ends. Override this function to undo changes that the object has made outside the level.
     virtual void onLeave() {}
 };
 

@@ -57,8 +57,8 @@ public:
 
     // -- Items that fly to a counter or to the boss. The turn does not end before all flying items have arrived.
 
-    // Lets `item` fly to the counter of the target `key`, and disposes it there. `arrived` must count the item with one of the
-    // addCollected...() functions below. `delay`: milliseconds.
+    // Lets `item` fly to the counter of the target `key`, and disposes it there. `arrived` must call one of the addCollected...()
+    // functions below. `delay`: milliseconds.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flying_.size()); }
@@ -94,7 +94,7 @@ private:
     std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
     int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
     double bonus_ = 0;                 // part of the score that was added by addingScore()
-    // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same
+    // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same memory
     // address.
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };

@@ -43,7 +43,8 @@ void CollectItemAnimation::fly(double speed) {
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // Do not call arrive() from a tween. If the item was disposed during the flight, the level would wait for it forever.
+    // Do not call arrive() from a tween. If the item is disposed during the flight, its tweens end, and the level would wait
+    // forever.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

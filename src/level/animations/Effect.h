@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Base class for animations in a running level, such as explosions and boosters. Create effects with makePart(). Pass the effect
-// as the owner of all callbacks that use it.
+// Base class for animations in a running level, such as explosions. Create effects with makePart(). Pass the effect as the owner
+// of all callbacks that use it.
 class Effect : public LevelPart {
 public:
     // Sent once, as soon as the turn can continue. The animation itself can last longer.

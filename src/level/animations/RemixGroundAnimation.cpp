@@ -24,7 +24,7 @@ constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk
 // While a piece sinks, it trembles: every `tremblePeriod` seconds, it is shown at a slightly different position, at most
 // `trembling` pixels away in each direction.
 constexpr double trembling = 4, tremblePeriod = 0.03;
-// The hole is not in the middle of its picture, but this many pixels lower. So the picture is shown this many pixels higher.
+// In the picture, the hole lies this many pixels below the middle. So the picture is shown this many pixels higher.
 constexpr double holeAbove = 14;
 
 } // namespace

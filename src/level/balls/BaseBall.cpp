@@ -27,7 +27,7 @@ constexpr double stepSeconds = 0.12; // duration of a move to another cell at no
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50; // milliseconds until a transformation reports its end
-// A swipe must be longer than a third of the piece's size while the finger moves, or a quarter when the finger is lifted.
+// Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
@@ -144,7 +144,7 @@ void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
     if (!action || !field || field->ref() != field_) return;
-    // Wait until the field has finished changing its cells, because the report can start the next actions.
+    // Wait until the field has finished changing its cells, because BubbleActionComplete can start the next actions.
     rt::timers().after(0, field, [field = field_, at = *pos_, action = *action] {
         BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field, at, nullptr, action, "freed on the way"));
     });

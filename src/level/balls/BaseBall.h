@@ -18,10 +18,10 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Base class of all pieces: vegetables, worms, ingredients, snails and storages. The field may dispose a piece at any time.
+// Base class of all pieces, for example vegetables, worms, snails and baskets. The field may dispose a piece at any time.
 //
-// BubbleAnimator starts actions on a piece, and the turn waits for their end. So the piece reports each end exactly once
-// (BubbleActionComplete), even if it is disposed first.
+// The turn waits for the end of each action that BubbleAnimator starts on a piece. So the piece sends exactly one
+// BubbleActionComplete per action, even if the piece is disposed first.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
@@ -120,7 +120,7 @@ public:
 
 protected:
     void created() override;
-    // Releases the piece's parts. An override releases its own parts first, then calls the base class.
+    // Called once, when the piece is disposed. An override must call the function of its base class at the end.
     virtual void destruct();
     void onActionTweenComplete(BubbleAction action);
     void finalizeBubbleAction(BubbleAction action); // reports the end of the action
@@ -130,7 +130,7 @@ protected:
     virtual void shake(); // shakes the piece once, as a hint
     void stopShaking();
 
-    rt::PicturePtr shadow_; // drawn behind the image; null for storages
+    rt::PicturePtr shadow_; // drawn behind the image; null for a StorageBallPart
     rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionComplete
 
 private:

@@ -57,7 +57,7 @@ struct BaseBall::Aura {
 
 void BaseBall::addShadow() {
     shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));
-    shadow_->setTouchable(false); // the shadow reaches into the cell below and must not receive its touches
+    shadow_->setTouchable(false); // the shadow reaches into the cell below and must not intercept touches there
     shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
     shadow_->setScale(shadowScale);
     shadow_->setPosition(half, SIZE - shadowInside * shadow_->height());
@@ -171,8 +171,7 @@ void BaseBall::animateExtraValueGrow() {
 
 // -- Flash
 
-// Shows a flash, for example when a snail eats the piece. The flash is not a child of the piece, because it must outlive the
-// piece.
+// Shows a flash, for example when a snail eats the piece. The flash must outlive the piece, so it is not a child of the piece.
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;
     const rt::Point centre = convert({half, half}, *parent());

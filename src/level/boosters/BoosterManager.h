@@ -22,7 +22,7 @@ public:
     static void completeTimerWait();
     static void onUpdateDone();
 
-    // The following functions are for the running level. Their state, such as the selected booster, is lost when the level ends.
+    // The following functions are for the running level. When the level ends, the selected booster is deselected.
     static void proceedTouch(const std::shared_ptr<Booster>& booster); // selects or deselects the booster, or uses it immediately
     static void deactivateManualBooster();
     static void upCursor();

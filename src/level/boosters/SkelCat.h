@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// The animated cat of the cat booster. The cat's gust of wind consists of separate bones, which BoosterCat shows behind the
-// pieces.
+// The animated cat of the cat booster. The cat's skeleton also contains a gust of wind, which BoosterCat shows behind the pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Shows a cloud in stage 1 (with lightning), 2 (with rain) or 3 (with sun). Set its scale to 0.5, because the image is twice as
+// Shows a cloud with lightning (stage 1), rain (stage 2) or sun (stage 3). Set the scale to 0.5, because the image is twice as
 // large as a cell.
 class CloudCell : public rt::Sprite {
 public:

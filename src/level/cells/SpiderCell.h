@@ -21,8 +21,8 @@ public:
     int direction() const { return direction_; } // in degrees: 0 is up, 90 is right
     void setDirection(int degrees);              // turns the spider without an animation
 
-    // Turns the spider and lets it throw a web at each target cell. `complete` is called when the last web has landed, even if
-    // the spider was disposed.
+    // Turns the spider and lets it throw a web at each target. `complete` is called when the last web has landed, even if the
+    // spider was disposed.
     void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
 
 protected:

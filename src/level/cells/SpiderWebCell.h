@@ -8,7 +8,7 @@ namespace hollyfen {
 class SpiderWebCell : public rt::Sprite {
 public:
     static constexpr const char* PICTURE = "web/web";
-    // Turns the web into an icon, which flies to the counter for webs and is counted there. `delay`: milliseconds.
+    // Turns the web into an icon, which flies to the counter of collected webs. `delay`: milliseconds.
     void collect(int delay = 0);
 
 protected:

@@ -10,7 +10,7 @@ namespace hollyfen {
 // level.
 class SwampCell : public rt::Sprite {
 public:
-    void collect();                                  // lets the reeds fly to the counter for swamp, where they are counted
+    void collect();                                  // lets the reeds fly to the counter of collected swamp cells
     void playRemove(std::function<void()> complete); // enlarges, fades and disposes the reeds, then calls `complete`
 
 protected:

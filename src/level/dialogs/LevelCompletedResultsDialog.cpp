@@ -70,8 +70,8 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // If the dialog was closed before this report, the next level was still locked, and the tutorial about the map could
-            // not start. Start the tutorial now.
+            // report() unlocks the next level, which the map tutorial needs. If the dialog was closed earlier, start this
+            // tutorial now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }

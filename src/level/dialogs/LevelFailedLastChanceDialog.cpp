@@ -156,8 +156,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Gives the player the extra moves or seconds for asking a friend for help. During a purchase, onItemTaken() or onNotBought()
-// does this later.
+// Rewards the player for asking a friend: gives extra moves or seconds. During a purchase, onItemTaken() or onNotBought() gives
+// them later.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

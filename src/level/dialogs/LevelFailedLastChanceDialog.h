@@ -6,10 +6,10 @@
 
 namespace hollyfen {
 
-// Offers extra moves or time when the player has lost a level. The player can use an item, buy one or ask a friend for help.
+// Offers extra moves or time when the player has lost a level. The player can use an item, buy an item or ask a friend for help.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds for asking a friend for help
+    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds after a friend was asked for help
 
     void showResults(int endCode, const std::shared_ptr<Game>& record);
     rt::Rect dialogBounds() const override;
@@ -38,7 +38,7 @@ private:
     SocApiUserPtr friend_;   // the friend whom the player can ask for help; null: none
     std::size_t cursor_ = 0; // chooseFriend() starts its search at this index in the list of friends
     double nextAsk_ = 0;     // time from which the player can ask a friend again, in milliseconds
-    int help_ = 0;           // extra moves or seconds that the player gets for asking a friend for help
+    int help_ = 0;           // extra moves or seconds that the player gets after asking a friend for help
 };
 
 } // namespace hollyfen

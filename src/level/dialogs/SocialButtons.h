@@ -27,8 +27,8 @@ public:
     // message.
     static bool reachesFriends(Dialog& window, const char* button);
 
-    // Sets up a button that tells friends about a success. If `worthIt` is false or the player cannot use a social network, the
-    // button closes the window instead.
+    // Sets up a button that tells friends about a success. If `worthIt` is false or no social network is available, the button
+    // only closes the window.
     static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,

@@ -24,8 +24,8 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
-// Decides whether this dialog shows the list of the friends' scores. Do not call this function when the screen is rotated,
-// because the list could suddenly appear or disappear.
+// Decides whether this dialog lists the friends' scores. Do not call this function when the screen is rotated, because the list
+// could suddenly appear or disappear.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));

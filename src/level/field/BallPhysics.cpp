@@ -48,8 +48,8 @@ private:
     bool canFall(int column, int row) { return at(column, row).isEnabledForMove() && !acted(column, row); }
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Returns the row that a piece reaches when it falls into `row`, or `nowhere` if the way is blocked. Pieces fall through
-    // closed cells and clouds.
+    // Returns the first row, from `row` downwards, in which a falling piece can stop; `nowhere`: the way is blocked. Pieces fall
+    // through closed cells and clouds.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);

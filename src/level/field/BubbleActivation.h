@@ -8,17 +8,17 @@
 
 namespace hollyfen {
 
-// The action for each cell in one step of a turn, by [row][column]. A cell that has an action is "claimed": other matches and
+// The actions for the cells in one step of a turn, by [row][column]. A cell with an action is "claimed": other matches and
 // special pieces skip this cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
-const BubbleActionPtr& claimed(); // an action that only marks a cell as claimed; the action is never played
+const BubbleActionPtr& claimed(); // an action that is never played; it only makes other matches and special pieces skip a cell
 
 // Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Activates the special piece, flask or box at `position`. Returns the actions for all cells that the chain reaction affects.
-// `chainLevel`: 1 for the first piece of the chain reaction, and higher for later pieces.
+// Activates the special piece, flask or box at `position`. Returns all actions of the chain reaction. `chainLevel`: 1 for the
+// first piece of this chain reaction, higher for later pieces.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

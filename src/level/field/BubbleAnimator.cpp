@@ -128,7 +128,7 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
 }
 
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
-    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon only becomes a timer bomb
+    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
     if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
         ingredient && action->falldown && !ingredient->isFallen) {
         ingredient->isFallen = true;
@@ -252,8 +252,7 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // Do not store this flag in State, because an action can start the next pack inside this loop. Each new pack resets the flags
-    // in State.
+    // This flag is not in State, because an action can start the next pack inside this loop, which would reset the flag.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));

@@ -12,7 +12,8 @@ class BubbleCell;
 class BubbleBallSelector : public rt::Sprite {
 public:
     static BubbleBallSelector& instance();
-    static void setInstance(std::shared_ptr<BubbleBallSelector> ring); // destroys the previous ring; `ring` may be null
+    // Replaces the ring around the selected piece, and destroys the previous ring. `ring` may be null.
+    static void setInstance(std::shared_ptr<BubbleBallSelector> ring);
 
     void select(BaseBall& piece);
     void selectOnCell(const BubbleCell* cell);

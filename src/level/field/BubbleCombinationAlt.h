@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The 14 patterns that count as a match. The index of a pattern is its priority: if two matches overlap, only the match with the
-// higher priority counts.
+// The 14 patterns that count as a match. The index of a pattern is its priority: of two overlapping matches, only the match with
+// the higher priority counts.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;

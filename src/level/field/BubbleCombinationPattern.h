@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// A shape that counts as a match. The pieces are collected in the order of `cells`. The score appears at the middle entry.
+// A shape that counts as a match. The pieces are collected in the order of `cells`. The score appears at the middle cell of this
+// list.
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {

@@ -49,7 +49,8 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// If the level had already ended, it now continues. BubbleMain then handles the same event and unlocks the field.
+// If the level had already ended, lets it continue. BubbleMain handles ADD_MOVES and ADD_TIME after this function and unlocks the
+// field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

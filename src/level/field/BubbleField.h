@@ -43,7 +43,7 @@ public:
         LastPotion,
         Refusing,  // a swap made no match: the two pieces change places and then return
         Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
-        AfterMove, // spiders, snails and others act one after the other, see BubbleField_afterMove.cpp
+        AfterMove, // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
         Refill,    // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
         Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
         Finished,  // the level has ended; it only continues if the player gets more moves or time
@@ -60,13 +60,13 @@ public:
     Phase phase() const { return phase_; }
     void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
-    // Returns true while an item flies to a counter, or while the field waits for an object. During this time, the level does not
-    // end, and the boss does not act.
+    // Returns true while an item flies to a counter, or while an object passed to waitFor() is at work. During this time, the
+    // level does not end.
     bool isAnythingUnderWay() const;
-    void waitFor(const rt::Owner& work); // waits until done(work) is called or `work` is destroyed
+    void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
-    // -- BubbleField_fill.cpp: pieces at the start of the level, new pieces, extra value of pieces
+    // -- BubbleField_fill.cpp: creates pieces, and gives them an extra value (a piece can count as several pieces)
     BallPtr createBall(int type, int subtype = -1);
     // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
     // bindBallToCell() does that.

@@ -120,8 +120,8 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
 }
 
-// Returns the wooden frame around all open cells. A picture that is larger than a cell lies under each open cell. The edges that
-// stick out form the frame.
+// Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
+// edges form the frame.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {

@@ -13,8 +13,8 @@
 #include "level/mechanics/SpiderManager.h"
 #include "tutorial/HelperHF.h"
 
-// Between two moves, the spiders, the snails and the other mechanics of the level act in a fixed order. Each mechanic sends an
-// event that starts the next mechanic.
+// Between two moves, the spiders, snails and other mechanics of the level act in a fixed order. Each mechanic sends an event that
+// starts the next mechanic.
 namespace hollyfen {
 
 namespace {

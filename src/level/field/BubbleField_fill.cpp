@@ -19,14 +19,15 @@
 #include <algorithm>
 #include <cmath>
 
-// Creates the pieces at the start of the level and the new pieces during the level, and changes the extra value of pieces.
+// Creates the first pieces of the level and all later pieces. Also gives pieces an extra value, so that they count as several
+// pieces.
 namespace hollyfen {
 
 namespace {
 
 constexpr int startAttempts = 50;
-// At the start of the level, a piece that would complete a line is replaced, but at most this many times: in some cells, every
-// vegetable completes a line.
+// When the level starts, a piece that would complete a line is replaced, but at most this often: in some cells, every vegetable
+// completes a line.
 constexpr int redraws = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
@@ -70,8 +71,8 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    // Dispose the pieces of the previous attempt to fill the field. Otherwise, the parts of the old storages would stay children
-    // of the field.
+    // Dispose the pieces of the previous attempt to fill the field. Otherwise, parts of its baskets, cauldrons and pizzas would
+    // stay on the field.
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);

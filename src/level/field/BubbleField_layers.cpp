@@ -186,7 +186,7 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
     const int x = int(storage.pos()->x), y = int(storage.pos()->y);
     if (storage.isLarge()) {
         for (const auto& [column, row] : {std::pair{x + 1, y}, {x, y + 1}, {x + 1, y + 1}}) {
-            if (column == FIELD_SIZE || row == FIELD_SIZE) continue; // invalid level: the storage does not fit on the field
+            if (column == FIELD_SIZE || row == FIELD_SIZE) continue; // invalid level: no space for the whole piece
             const BallPtr part = addBall(column, row, BallType::STORAGE_PART);
             static_cast<StorageBallPart&>(*part).storageBall = &storage;
         }

@@ -100,7 +100,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     lastCombination_ = combination;
 }
 
-// Applies a match to the storages, boxes and other pieces beside it. Returns true if any piece has gained extra value.
+// Lets a match affect the baskets, boxes and other pieces beside it. Returns true if any piece has gained extra value.
 bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
     const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;

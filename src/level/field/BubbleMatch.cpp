@@ -43,8 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns the pieces in `triggerBalls` as one combination if they are collected even without a match. Returns nullopt for the two
-// pieces of a swap, which must match.
+// Combines pieces that are collected without a match, for example by a booster. Returns nullopt for the two pieces of a swap,
+// because these must match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -152,8 +152,7 @@ public:
         }
     }
 
-    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are only TRANSFORM actions or
-    // none.
+    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are no actions of any other kind.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {

@@ -60,7 +60,8 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
-// Returns all other cells in the row or column of `position`. In both directions, the nearest cell is the first.
+// Returns the cells in the row or column of `position`, without `position` itself. In both directions, the nearest cell comes
+// first.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;

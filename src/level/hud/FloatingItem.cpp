@@ -6,7 +6,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double smallest = 0.2, growth = 0.5; // scale at the start, and how much the scale increases
-constexpr double grownAt = 0.5;                // the word reaches its full size after this fraction of the animation
+constexpr double grownAt = 0.5;                // the item reaches its full size after this fraction of the animation
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
 } // namespace
 

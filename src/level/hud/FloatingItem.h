@@ -5,13 +5,14 @@
 
 namespace hollyfen {
 
-// A word that appears in front of the field, rises and grows. At the end, the word disappears, or stays and pulses.
+// An item, such as a word, that appears in front of the field, rises and grows. At the end, the item disappears, or stays and
+// pulses.
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
     // `duration`: seconds; 0: one second.
-    // `rise`: pixels by which the word rises; 0: the height of the word.
-    // `autoDelete`: true if the word disappears at the end.
+    // `rise`: pixels by which the item rises; 0: the height of the item.
+    // `autoDelete`: true if the item disappears at the end.
     void animate(double duration = 0, int rise = 0, bool autoDelete = true);
     double animating() const { return animating_; }
     void setAnimating(double share); // progress of the animation, from 0 to 1
@@ -35,7 +36,7 @@ public:
     static constexpr double COMBO_SCORE_SCALE = 1;
 
     ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y);
-    void animate(); // starts the animation; the number is disposed at the end
+    void animate(); // starts the animation; the score disappears at the end
     const rt::DisplayPtr displayObj;
 };
 

@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel, which is designed for a screen of 975 by 650 units. On a longer screen (`fitScale` above 1),
-// the parts are farther apart.
+// Arranges the parts of the panel, which is designed for 975 by 650 units. On a longer screen (`fitScale` above 1), the parts are
+// farther apart.
 namespace hollyfen {
 
 namespace {
@@ -130,7 +130,7 @@ void GamePanel::placeBossCounters() {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }
-        place("boss_stand", 106 + apart, 456); // the boss stands on the upper edge of the plate
+        place("boss_stand", 106 + apart, 456); // the boss stands on top of the plate with the target counters
     }
 }
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Decides when a level must create more pieces of one type, such as green flasks. `turn` is always the number of moves that the
-// player has made.
+// Decides when a level must create more pieces of one type, such as green flasks. `turn` is the number of moves made, minus the
+// moves bought.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
@@ -22,12 +22,11 @@ public:
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces the level should create now. The result can be negative after the player has bought moves, because
-    // `turn` then decreases.
+    // Returns how many pieces the level should create now. The result can be negative, because `turn` decreases when the player
+    // buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. While a piece is due because of `createPeriod`, every new piece counts as the piece that
-    // is due.
+    // Must be called for each new piece. If a piece is due because of `createPeriod`, the new piece counts as this piece.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

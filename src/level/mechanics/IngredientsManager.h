@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// Decides which pepperboxes, flasks and boxes enter the field next. The queue of these pieces is rebuilt after each move, and
-// whenever such a piece is created or collected.
+// Decides which pepperboxes, flasks and boxes enter the field next. Their queue is rebuilt after each move, and whenever such a
+// piece is created or collected.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
 
     void reset(); // must be called before each attempt to fill the field at the start of the level
-    // `moves`: number of moves that the player has made. This number decreases when the player buys moves.
+    // `moves`: number of moves that the player has made, minus the number of moves bought.
     void updateTurn(int moves);
     void addIngredientCreated(int type);
     void addIngredientCollected(int type);

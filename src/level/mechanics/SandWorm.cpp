@@ -46,8 +46,8 @@ bool isEatable(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Throws the piece into the air and lets it drop into the worm's mouth. The mouth closes at frame 20 of the clip
-// "sandwormAttack", and the piece must then disappear.
+// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes, at frame
+// 20 of "sandwormAttack".
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -184,7 +184,7 @@ void SandWorm::chooseVictimAnywhere() {
 }
 
 // Called if the piece that the worm wanted to eat is gone. The worm eats another piece in the same area, or returns to a larger
-// area of the field.
+// area.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -201,8 +201,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// For each phase until the attack, chooses a smaller area that contains the target cell and lies inside the previous area. The
-// first `kept` areas do not change.
+// For each phase until the attack, chooses a smaller area around the target cell, inside the previous area. The first `kept`
+// areas do not change.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {

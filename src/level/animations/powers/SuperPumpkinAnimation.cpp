@@ -24,7 +24,7 @@ constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // 
 
 constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
-// Smallest and largest x position of a spell, which is an icon with a text. They keep the whole spell visible on a narrow screen.
+// Smallest and largest x position of a spell (an icon with a magic word), so that the whole spell is visible on a narrow screen.
 constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double widestTurn = std::numbers::pi / 12;

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The power of the super pumpkin: raises the value of all pieces that count towards a level target. For each type of piece, a
-// magic word appears.
+// The super pumpkin raises the value of all pieces that are level targets. For each type of piece, a spell appears: an icon with
+// a magic word.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
@@ -22,8 +22,8 @@ private:
     void showSpellForType(int type);
     void applyBlessingToType(int type);
 
-    std::map<int, Positions> groups_; // cells whose pieces still have their old value, by type of piece
-    int spells_ = 0;                  // number of spells that are visible or still to come
+    std::map<int, Positions> groups_; // cells whose pieces have not received the extra value yet, by type of piece
+    int spells_ = 0;                  // number of spells that have not disappeared yet
 };
 
 } // namespace hollyfen

@@ -146,8 +146,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Each explosion plays two of these animations. The animation that affects only the watermelon's own cell must not send a
-    // second wave.
+    // Each explosion plays this animation twice: for the watermelon's own cell and for the surrounding cells. Only the animation
+    // for the surrounding cells sends a wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

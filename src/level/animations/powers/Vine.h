@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// A vine that grows to the right over a line of cells. For another direction, rotate the vine. At its full length, it draws back
-// and disposes itself.
+// A vine that grows to the right over a line of cells, then draws back and disposes itself. For another direction, rotate the
+// vine.
 class Vine : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length; derived classes do not send it

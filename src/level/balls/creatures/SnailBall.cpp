@@ -18,7 +18,7 @@ constexpr double size = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCAL
 constexpr double idleRate = 18, wrapRate = 30;
 constexpr double longestPause = 3000; // milliseconds
 
-constexpr rt::Point stickerAt{0.7 * size, 0.55 * size}; // on the shell of a snail that faces left
+constexpr rt::Point stickerAt{0.7 * size, 0.55 * size}; // a point on the shell of a snail that faces left
 constexpr double stickerAlpha = 0.75;
 
 constexpr double crawlSeconds = 0.5;

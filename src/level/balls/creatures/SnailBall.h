@@ -12,8 +12,8 @@ class StorageSticker;
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;
-    // Called once when the snail has arrived, even if the snail was disposed on the way. The callback must reset the snail's
-    // pivot and store the snail in the cell.
+    // Called once when the snail has arrived, even if it was disposed on the way. Must reset the snail's pivot and store the
+    // snail in the cell.
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);

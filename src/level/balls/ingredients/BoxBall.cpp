@@ -26,8 +26,8 @@ void BoxBall::update() {
     ++currentState;
     emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
-    // One match can crack the box twice, so the state may be higher than OPEN_STATE. No texture and no sound exist for such a
-    // state.
+    // One match can crack the box twice, so `currentState` can be higher than OPEN_STATE. No texture and no sound exist for such
+    // a value.
     if (currentState > OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));

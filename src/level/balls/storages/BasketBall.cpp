@@ -49,7 +49,7 @@ void BasketBall::created() {
     const Layout places = layout();
     const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point at) {
         layer->setPosition(at.x, at.y);
-        layer->setTouchable(false); // the layer reaches into the cells above and must not receive their touches
+        layer->setTouchable(false); // the layer reaches into the cells above and must not intercept touches there
         return view_->add(layer);
     };
     view_->add(pictureOf(places.back));

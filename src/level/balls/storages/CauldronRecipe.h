@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The potions that a cauldron can brew. The key of a potion consists of the types of its two vegetables, for example "2+4". The
-// lower type comes first.
+// The potions that a cauldron can brew. The key of a potion contains the types of its two vegetables, the lower type first, for
+// example "2+4".
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";

@@ -21,10 +21,11 @@ namespace hollyfen {
 namespace {
 
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
-constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // angle of the first sticker before the pizza has turned
+// Direction of the first topping's sticker before the pizza has turned.
+constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// The neighbouring cells are numbered from 0 to 7, see PizzaPattern. Before the pizza has turned, its first sticker faces the
-// cell with this number.
+// Number of the neighbouring cell that the first topping's sticker faces before the pizza has turned. PizzaPattern numbers these
+// cells.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;

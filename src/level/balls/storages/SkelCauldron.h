@@ -16,8 +16,8 @@ public:
 class SkelCauldronJug : public SkelArmatureClip {
 public:
     static constexpr const char* STATE_IDLE = "IDLE";
-    static constexpr const char* STATE_ACTION = "ACTION"; // tips over
-    static constexpr const char* STATE_REPEAT = "REPEAT"; // pours
+    static constexpr const char* STATE_ACTION = "ACTION"; // the jug tips over
+    static constexpr const char* STATE_REPEAT = "REPEAT"; // the jug pours the potion
     static constexpr const char* STATE_HIDE = "HIDE";
 
     using SkelArmatureClip::SkelArmatureClip;

@@ -42,7 +42,7 @@ protected:
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
     // Returns the index of the entry in items() for which the piece counts; nullopt: the storage does not want the piece. `from`:
-    // the cell where the piece was cleared.
+    // the piece's cell.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}

@@ -6,11 +6,12 @@ namespace hollyfen {
 
 class StorageBall;
 
-// The piece in one cell of a storage. It shows nothing, not even a shadow, because the storage draws the picture for all its
-// cells.
+// The piece in one cell of a storage (a basket, cauldron or pizza). It shows nothing, because the storage draws one picture for
+// all its cells.
 class StorageBallPart : public BaseBall {
 public:
-    // The storage that this part belongs to. A storage points to itself. Null if the storage was removed before its parts.
+    // The storage to which this part belongs. A StorageBall is also a part and points to itself. Null if the storage has been
+    // removed.
     rt::Weak<StorageBall> storageBall;
     bool isMovable() const override { return false; }
     bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }
