@@ -22,8 +22,8 @@ public:
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the record of a level, or of level 2 if the level does not exist. The caller must add the level's number to the
-    // record as `id`.
+    // Returns the record of a level, or of level 2 if the level does not exist. To start the level, first store its number as
+    // `id` in the record.
     static rt::Value getLevelById(int number);
     static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 

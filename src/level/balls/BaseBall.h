@@ -77,7 +77,7 @@ public:
     // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete as soon as the turn can continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
-    virtual void collect(int delay = 0); // milliseconds
+    virtual void collect(int delay = 0); // `delay`: milliseconds
     // Changes the subtype of the piece. `type` is ignored. If `report` is false, sends no BubbleActionComplete.
     virtual void doTransform(int type, int subtype, bool report = true);
     void doLateTransform(int subtype) { lateSubtype_ = subtype; } // transforms the piece when it is first shown

@@ -37,7 +37,7 @@ public:
     int x = 0, y = 0;
     void setPos(int column, int row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
-    int keyType = 0;         // special role of the cell, see KeyCellType, for example: new pieces enter here; 0: none
+    int keyType = 0;         // special role of the cell, for example as an entrance for new pieces, see KeyCellType; 0: none
     bool isReserved = false; // true while a running effect aims at this cell; isBlocked() is then true
     std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next meltSnow()
 
