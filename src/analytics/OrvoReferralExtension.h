@@ -27,9 +27,11 @@ public:
 
     // The next functions throw an exception if the device has no install referrer module.
     static std::string getVersion();
-    static std::string getAndroidStoreIntentRaw();      // for example "a=b;referrer=utm_source%3Dpromo"
-    static std::string getAndroidStoreReferralString(); // for example "utm_source=promo"; empty if there was no link
-    static rt::Value getAndroidStoreReferralObject();   // for example {utm_source: "promo"}; absent if there was no link
+    static std::string getAndroidStoreIntentRaw(); // for example "a=b;referrer=utm_source%3Dpromo"
+    // Returns for example "utm_source=promo", or an empty text if the player has not installed the game through a link.
+    static std::string getAndroidStoreReferralString();
+    // Returns for example {utm_source: "promo"}, or an absent value if the player has not installed the game through a link.
+    static rt::Value getAndroidStoreReferralObject();
 
 private:
     static rt::Dispatcher& dispatcher();

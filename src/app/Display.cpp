@@ -269,7 +269,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map stays frozen until the results dialog appears. Also freeze the map's panel, because it may be new.
+    // After a win, the map and its panel stay frozen until the results dialog appears. A panel that was just created is not
+    // frozen yet.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

@@ -131,7 +131,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
-    // Check the folders before the first save. Otherwise, the alert about a failed save would say that the player can play.
+    // Check the folders before the first save. Otherwise, the alert about a failed save wrongly says that the player can play.
     if (const std::string folder = AssetUpdate::closedFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();

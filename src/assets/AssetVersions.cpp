@@ -8,9 +8,9 @@
 namespace hollyfen {
 
 bool AssetVersions::isAllowed(std::string_view name) {
-    // Accept only ".zip", because no file of the game itself has this ending.
+    // Accept only names that end in ".zip". The game's own files have other endings, so a download cannot overwrite them.
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
-    // A folder's name must not contain a dot. It could be "..", or the name of a file that the game must write, such as
+    // Reject folder names with a dot. A folder could be named "..", or have the name of a file that the game must write, such as
     // "version.xml".
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
     return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });

@@ -68,7 +68,7 @@ struct LevelData {
     int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target
 
     int level = 0;                 // number of the level
-    std::string type;              // "move", "time", "boss" or "ingrid"
+    std::string type;              // "move", "time", "boss" or "ingrid" (the player must bring ingredients to the bottom)
     int maxMoves = 0;              // number of moves that the player has
     int timeLimit = 0;             // number of seconds that the player has
     std::vector<int> scoreTargets; // the scores that the player needs for one, two and three stars

@@ -37,7 +37,7 @@ public:
     static void setOpenLocationTimer(int seconds);
     static void checkStartOpenLocationTimer(); // must be called after every server response
     static void stopLockTimer();
-    static int openLockTimer(); // returns the seconds until the next location opens without friends; 0: no timer is running
+    static int openLockTimer(); // returns the seconds until the next location opens automatically; 0: no timer is running
 
     // Shows a dialog if the player has completed a location. Must be called after a won level, before the win is stored.
     void checkEpisodeComplete(int level);

@@ -66,7 +66,7 @@ public:
     int score = 0;
     int hero = 0; // 0: the player has never played before
     int need_tutorial = 0;
-    // How many friends the player has overtaken on the map, as counted by the quests; -1: not counted yet.
+    // Number of overtaken friends whom the quests have already counted; -1: unknown.
     int friends_behind = -1;
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps

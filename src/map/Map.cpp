@@ -109,7 +109,7 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// If a touch hits no button, the map is the touch's target. A location's picture could be replaced during the touch.
+// A touch that hits no button targets the map, not a location's picture, because this picture could be replaced during the touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;

@@ -54,7 +54,7 @@ private:
     Map& map_; // owns this button
     int level_;
     std::string type_;
-    // True if the button shows one of the "tobrel" icons instead of the icon for the level's type. Boss levels ignore this flag.
+    // True if the button shows the icon for hard levels instead of the icon for the level's type. Boss levels ignore this flag.
     bool tobrel_ = false;
 
     rt::PicturePtr icon_, helpMarker_;

@@ -52,7 +52,7 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    if (cfg_->cls != parseUIClass()) { // the layout is different after the game has received the URL for reports
+    if (cfg_->cls != parseUIClass()) { // the URL for reports has arrived, so add the report button
         rebuild();
         firstArrival();
     }

@@ -76,8 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// Closes the panel when a touch ends outside it. If the touch was on the round button, toggle() also closes the panel, which is
-// still visible.
+// Closes the panel when a touch ends outside it. A tap on the round button also calls toggle(), which does not reopen a closing
+// panel.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

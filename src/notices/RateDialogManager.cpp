@@ -35,8 +35,7 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Also resets `isNeedCheckMoveOrTime` for the next level. After a win, call checkOptions() first, because checkOptions() needs
-// the old value.
+// After a win, call checkOptions() before this function, because this function resets `isNeedCheckMoveOrTime`.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

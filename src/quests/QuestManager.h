@@ -67,8 +67,7 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Member of the save with the progress of a won level that the quests have not counted yet. The format is the same as in
-    // queued().
+    // Name of the save's member that stores the progress of a won level, in the format of queued(), until countWon() reports it.
     static constexpr const char* WON = "quest_counts";
     void countWon(); // reports the progress that is stored under WON, and removes it from the save
 

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Tells the player that the server has refunded gold. Not derived from BasePopUp, because the next window would close a pop-up
-// too early.
+// Tells the player that the server has refunded gold. Not derived from BasePopUp, because a BasePopUp closes as soon as another
+// window opens.
 class ReturnGoldPopup : public SingleDialog<ReturnGoldPopup> {
 public:
-    // Adds `Connection::refundMoneyAmount` to the amount that the window shows. Only `Connection` gives this gold to the player.
+    // Adds `Connection::refundMoneyAmount` to the amount that the window shows. Does not credit the gold; `Connection` does this.
     void show() override;
 
 protected:

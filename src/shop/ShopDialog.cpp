@@ -19,7 +19,7 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items that the shop sells. Special offers replace the normal items. Offers for other items are added at the end.
+// Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();

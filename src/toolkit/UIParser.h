@@ -52,7 +52,8 @@ public:
     // Draws attention to a text with a short pulse. Does nothing while the text is already animated.
     static void scaleTextField(rt::DisplayObject& text);
 
-    // Returns the scale at which a picture is drawn. Many pictures are shrunk to slightly less than a power of two.
+    // Returns the scale at which a picture is drawn. Many pictures are shrunk until their width or height in pixels is slightly
+    // less than a power of two.
     static double fitToPow2(int width, int height, std::string_view classPath);
 };
 

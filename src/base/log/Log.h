@@ -39,8 +39,7 @@ public:
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // Returns the first 3000 characters of the value as JSON, and " ...". A text must contain valid JSON; otherwise throws an
-    // exception.
+    // Returns the first 3000 characters of `value` as JSON, and " ...". Throws an exception for a text that is not valid JSON.
     static std::string optimize(const rt::Value& value);
 
 private:

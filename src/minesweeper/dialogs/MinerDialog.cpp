@@ -48,8 +48,8 @@ void MinerDialog::open() {
     }
 }
 
-// If the tournament has ended, requests new data before the lobby opens. The response also contains the prize that the player has
-// won in the tournament.
+// If the tournament has ended, requests new data before this dialog opens. The response also contains the prize that the player
+// has won in the tournament.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::giveMapBack() {
@@ -151,14 +151,14 @@ void MinerDialog::onBack() { popup() ? popup()->onBack() : close(); }
 void MinerDialog::onCloseTriggeredHandler() {
     if (isBusy()) return;
     enableUnfreeze();
-    hide(); // does nothing while another window is in front of the lobby
+    hide(); // does nothing while another window is in front of this dialog
     if (closed()) giveMapBack();
 }
 
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) giveMapBack(); // the lobby was destroyed before it was closed, so the map is still locked
+        if (!closed()) giveMapBack(); // this dialog was destroyed without being closed, so the map is still locked
     }
     SingleDialog::destruct();
 }

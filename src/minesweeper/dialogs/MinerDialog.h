@@ -11,15 +11,14 @@ class MinesweeperDifficult;
 // player closes the lobby.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
-    static void open();   // opens the lobby; the first call on this device opens the rules before the lobby
-    static void reopen(); // opens the lobby after a game
-    // True while the lobby slides in. Also true while no window is open, but the lobby, `MinerRules` or `MinerWinGame` will open
-    // next.
+    static void open();   // opens this dialog, or first the rules if they were never shown on this device
+    static void reopen(); // opens this dialog after a game
+    // True while this dialog slides in, or while a window of the mini-game waits to open and no other window is open.
     static bool isShowing();
     // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void giveMapBack();
-    // True if the lobby is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
-    // because the lobby opens after these windows.
+    // True if this dialog is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
+    // because this dialog opens after these windows.
     static bool isOnItsWay();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 

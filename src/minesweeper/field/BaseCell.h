@@ -34,14 +34,14 @@ public:
 
     // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    // Returns true if this closed cell must open automatically, because all cells around it are open. Adjacent mines count as one
-    // cell.
+    // Returns true if this closed cell must open automatically, because all cells around it are open (for a mine: all cells
+    // around its group of adjacent mines).
     bool checkOpen() const;
 
 private:
-    // True if each neighbour is either open or a mine whose whole group of adjacent mines is surrounded by open cells.
+    // Returns true if each neighbour is open, or is a mine for which checkClosedCellAround() returns true.
     bool checkOnlyClosedBombsAround() const;
-    // Must only be called for a mine. Returns true if the whole group of adjacent mines is surrounded by open cells.
+    // Must only be called for a mine. Returns true if this mine's group of adjacent mines is surrounded by open cells.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;

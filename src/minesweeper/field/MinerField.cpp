@@ -116,7 +116,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // When this mine opens, the last closed mines can open automatically. In this case, the player has won.
+    // After a mine has opened, other mines can open automatically. If all mines are open now, the player has won.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -152,7 +152,8 @@ void MinerField::unlockFrom(Phase phase) {
 
 void MinerField::update() {
     if (isWin()) return;
-    // After the player has touched a mine, a cascade may still open cells. They increase the score, but cannot win the game.
+    // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
+    // game.
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();

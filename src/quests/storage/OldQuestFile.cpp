@@ -20,7 +20,7 @@ void readTheTrashFromByteArray(ByteReader& bytes) {
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();
-    // In the oldest files, `length` is 0: these two bytes are the upper half of the number of passed quests.
+    // The oldest files contain no version. They continue with the number of passed quests (4 bytes), whose first two bytes are 0.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
     ahead.take(1); // skips the flag that follows the version

@@ -7,7 +7,7 @@ namespace hollyfen {
 // The player's quests in the format of the save and the server: {"activeQuests": [records], "passedQuests": [ids]}.
 class QuestLists {
 public:
-    // Does not copy `data`: this object removes invalid entries from `data`, and later changes also change `data`.
+    // Does not copy `data`, but shares it with the caller. The constructor removes invalid entries from `data`.
     explicit QuestLists(rt::Value data = {});
 
     const rt::Value& data() const { return data_; }

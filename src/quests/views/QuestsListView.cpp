@@ -15,9 +15,8 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// New slots of the remaining icons if one icon is removed and a new icon appears in slot 1 at the same time.
-// First index: slot of the removed icon, minus 1. Second index: old slot of the remaining icon, minus 1.
-// 0: place the remaining icon directly below the previous icon in `icons_`.
+// When one icon is removed and a new icon appears in slot 1, the other icons move to these slots.
+// Rows: slot of the removed icon. Columns: old slot of the moved icon. 0: the slot below the previous icon.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

@@ -26,7 +26,7 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Key of the last known prices in the settings. The value contains a record {price, price_text} for each product name.
+// Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -123,8 +123,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits for the store's list of unfinished orders. Otherwise, a new order could replace the buyer of an unfinished order in the
-// order book.
+// Waits until the store has reported its unfinished orders. The order book stores only one buyer per product, so a new order
+// would overwrite the previous buyer.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -205,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // `onRestored` may have removed the product, because the store's list can be older than the payment. So insert the product
-    // again.
+    // `onRestored` may have removed the product from `unfinished_`, because the store's list of unfinished orders can be older
+    // than this payment.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -223,8 +223,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
-    // If the device cannot save data, do not credit the order. The gold would be uploaded, but each start of the game would
-    // credit the order again.
+    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
+    // it again at each start.
     if (!rt::stores().sync()) return false;
     {
         const Connection::OneSave together;

@@ -32,8 +32,8 @@ constexpr double landingSpread = 0.3;
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// A fast wheel is drawn blurred, because more than three flashes per second can cause a seizure. These speeds are low, because
-// each sector can cause several flashes.
+// A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
+// seizure.
 constexpr double sharpUpTo = 0.5, blurredFrom = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }

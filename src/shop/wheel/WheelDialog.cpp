@@ -32,7 +32,7 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds between two requests for the free spin. The first request is too early if the server's clock is behind.
+// Seconds until the game asks for the free spin again. If the server's clock is behind, the first request is too early.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -246,8 +246,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // Send the command "update" only to get the player's current data. After a lost response, every command loads this data
-    // first.
+    // After a lost response, the next command first loads the player's current data. Send "update", because it does not start a
+    // new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
                      *promoShown = "_wasShowedPromo";
-constexpr const char* paidSpin = "have_failed_try"; // member of the save, see haveFailedTry()
+constexpr const char* paidSpin = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
 constexpr int usualMinLevel = 50, usualFails = 4;
 

@@ -16,7 +16,7 @@ namespace hollyfen {
 // - `price`: price of a spin in gold.
 // - `prize`: index of the prize that the player has won. Only in the response to a spin.
 // - `action`: record {prizes, min_level, fails} about the super wheel. Only during a special offer.
-//   `min_level`: first level on which the super wheel is offered. `fails`: see checkFailLevel().
+//   `min_level`: first level on which the super wheel is offered. `fails`: number of losses of a level after which it opens.
 class WheelOfFortuneManager : public rt::Owner {
 public:
     static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";
@@ -58,8 +58,8 @@ public:
 
     // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
     void checkWinLevel();
-    // Must be called after each lost level. Opens the super wheel after `fails` losses of the same level in a row. `isRetry`:
-    // only counts the loss.
+    // Must be called after each lost level. Opens the super wheel after several losses of the same level in a row, unless
+    // `isRetry` is true.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:

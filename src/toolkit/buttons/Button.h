@@ -30,7 +30,7 @@ public:
     double wPadding = PADDING, hPadding = PADDING; // margins around the picture that also react to touches
     rt::Weak<rt::Text> txt;                        // the button's label; null: none
 
-    // Attention: works only while `disabled()` is true, which is the default.
+    // Attention: has no effect after a call of `setDisabled(false)`.
     virtual void setSelected(bool on);
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }

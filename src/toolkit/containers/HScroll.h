@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A horizontal list with a scroll bar. This object is only the scroll bar. `setContent` shows the items in a different container.
+// The scroll bar of a horizontal list. `setContent` shows the list's items in a separate container.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;

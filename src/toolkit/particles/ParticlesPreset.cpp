@@ -15,9 +15,10 @@ constexpr std::nullopt_t chance = std::nullopt;
 constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
-// Column "n": number of particles. "x": end value divided by start value. "disc": radius of the circle in which particles appear.
+// The columns are the members of ParticlesPreset, in the same order. "end speed" and "end size" are multiples of the start value.
 constexpr ParticlesPreset presets[] = {
-    //                               picture                            blend      n life     speed   direction    x       size     x    spin disc    alpha fall
+    //                                                                                                           end              end       start
+    //                               picture                            blend  count life   speed   direction  speed      size   size spin radius    alpha fall
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,  0,   1,   1,  0},
     {P::BOOSTER_CURSOR_FISH,         fishScale,                         normal,    1,   2,  50, 150,    0,  360,   1,  0.5,   1,  0.1,  1,  5,  0,   1,   1,  0},
     {P::BLUE_MISTY_TRAIN,            ParticleID::MIST_BLUE,             normal,    1, 0.8,   0,  50,    0,  360, 0.5,  0.2, 0.5,    3, -1,  1, 20,   1,   0,  0},

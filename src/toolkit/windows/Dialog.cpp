@@ -205,7 +205,7 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // A window that is already in the queue can appear now. Move it to the front, because `hide` works only for the first window.
+    // If the window is already in the queue, its turn has come. Move it to the front, so that `hide` works.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;

@@ -234,7 +234,7 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
 }
 
 void LevelLoadingPanel::endWait() {
-    if (shownWithoutCook) return; // the spinner has been shown again
+    if (shownWithoutCook) return; // showWithoutCook() was called again, so the spinner is still needed
     freeSpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.
     for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
