@@ -69,8 +69,7 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of a property. `field` is the variable that the tween changes, or the variable whose address was
-    // passed to `to()` as `key`.
+    // Returns the end value of the property that was added with `to(field, end)`, or with `&field` as the `key`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
@@ -94,10 +93,10 @@ private:
     };
     struct Property {
         const Access* access;
-        void* object;
+        void* object; // the argument for the functions of `access`
         const void* key;
         double start, end;              // `start` is NaN until the tween first changes the property
-        std::unique_ptr<Custom> custom; // the functions passed to `to()`, or null; if not null, `object` points to them
+        std::unique_ptr<Custom> custom; // the functions that were passed to `to()`; null: none
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
         std::function<void()> start, update, complete;

@@ -42,7 +42,7 @@ struct RealClock {
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
-constexpr Real early = 0.15 * frame; // a step may run early by this time, so that a 60 Hz display gets one step per frame
+constexpr Real early = 0.15 * frame; // a step may run up to this much too early, so that a 60 Hz display gets one step per frame
 // After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
 // missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
@@ -251,11 +251,11 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         if (unseen >= frame) {
-            // The last buffer swap was slow. Before the next swap, run the overdue steps, and deliver the results of requests
-            // between them.
+            // The last buffer swap was slow, so game steps are overdue. Run them before the next swap, and deliver the results of
+            // requests before each step.
             unseen -= frame;
             owed += frame;
-            // While the window has the keyboard focus, wait only briefly, so that a slow request does not delay the next frame.
+            // While the window has the keyboard focus, wait only briefly for results, so that the next frame is not delayed.
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }

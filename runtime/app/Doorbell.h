@@ -12,16 +12,17 @@ class Doorbell {
 public:
     using Arguments = std::vector<std::string>;
 
-    // For the running process: creates the socket in `folder`. If this fails, logs a warning, and answer() never returns
-    // arguments.
+    // For the process that runs the game: creates the socket in `folder`. If this fails, logs a warning, and answer() never
+    // returns arguments.
     explicit Doorbell(const std::string& folder);
     Doorbell(const Doorbell&) = delete;
     Doorbell& operator=(const Doorbell&) = delete;
     ~Doorbell();
 
-    // For the running process: returns the arguments of a new process, or nullopt if there is no new process. Does not block.
+    // For the process that runs the game: returns the arguments of a new process; nullopt: there is no new process. Does not
+    // block.
     std::optional<Arguments> answer();
-    // For the new process: returns true if a running process has received the arguments.
+    // For a new process: sends `arguments` to the process that runs the game. Returns true if that process has received them.
     static bool ring(const std::string& folder, const Arguments& arguments);
 
 private:

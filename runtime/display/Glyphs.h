@@ -18,7 +18,8 @@ public:
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
-    // The gap to keep between the dot and the stem of an "i", as a multiple of the stroke width that makes letters bolder.
+    // Letters are made bolder by a line along their edge. The gap to keep between the dot and the stem of an "i" is this many
+    // times the line's width.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.

@@ -26,7 +26,7 @@ public:
 
     // Returns an area that contains all letters with their effects.
     Rect inked(const std::vector<TextEffect>& effects, double scale) const;
-    // Draws the text at `scale` pixels per unit. `corner` is the point of the box that is drawn at the bitmap's top left pixel.
+    // Draws the text at `scale` pixels per unit. The bitmap's top left pixel shows the point `corner` of the text box.
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:

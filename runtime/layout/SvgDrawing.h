@@ -19,7 +19,7 @@ public:
     Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
-    std::string svg() const; // the drawing as an SVG document; only for drawings without rendered pictures
+    std::string svg() const; // returns the drawing as an SVG document; only allowed if `ready` was false
 
     // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
     // `name`.

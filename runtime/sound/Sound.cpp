@@ -117,8 +117,8 @@ public:
     bool fades() const { return fades_; }
 
 private:
-    // Plays one entry of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect can fade out while the
-    // next effect starts.
+    // Plays the sound effect at one index of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect
+    // can fade out while the next effect starts.
     struct Place {
         Channel heard = 0; // the id that Sound::play() has returned for the last effect
         int channel = 0;   // the SDL_mixer channel that plays this effect

@@ -269,8 +269,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map and its panel stay frozen until the results dialog appears. A panel that was just created is not
-    // frozen yet.
+    // After a win, the map and its panel stay frozen until the results dialog appears. Freeze them again, because the panel may
+    // have just been created.
     if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

@@ -15,7 +15,7 @@
 namespace hollyfen {
 namespace {
 
-// Names of all open stores.
+// Names of all data stores that are open.
 std::set<std::string, std::less<>> opened;
 
 // Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.

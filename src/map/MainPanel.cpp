@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the number of lives from the save. If this function added a life, the player could get it twice when the server corrects
-// the clock.
+// Does not add a life itself, but reads the number of lives from the save. Otherwise, the player could get a life twice when the
+// server corrects the clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

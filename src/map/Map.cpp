@@ -109,7 +109,8 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// A touch that hits no button targets the map, not a location's picture, because this picture could be replaced during the touch.
+// If a touch hits no button, returns the map itself, not the picture of a location. Such a picture could be replaced during the
+// touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;

@@ -52,7 +52,8 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    if (cfg_->cls != parseUIClass()) { // the URL for reports has arrived, so add the report button
+    // If the URL for problem reports has arrived from the server, add the button for sending a report.
+    if (cfg_->cls != parseUIClass()) {
         rebuild();
         firstArrival();
     }

@@ -18,7 +18,7 @@ public:
     // - `onDevice1Callback` must keep this device's save
     // - `onDevice2Callback` must replace this device's save with the server's save
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
-    static void checkRewriteFromServer(); // opens the window if the player needs to choose
+    static void checkRewriteFromServer(); // opens the window if the player must choose a save
     static void dropConflict();           // closes the window without a choice; called when the player logs in or out
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {

@@ -22,7 +22,7 @@ struct QuestEvent {
     static constexpr const char* MUSHROOMS_MAX_STARS = "mushrooms_max_stars";
     static constexpr const char* COLLECT_STARS = "collect_stars";
 
-    // Quests count these events immediately.
+    // Quests count these events immediately, not only when a level ends.
     static constexpr const char* BUY_AMULET = "buy_amulet";
     static constexpr const char* SEND_LIFE = "send_life";
     static constexpr const char* RECEIVE_LIFE = "receive_life";

@@ -136,7 +136,8 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// If checkAll() reports progress, reload() calls this function again. This nested call only requests another round.
+// Calls checkAll(). If a quest changes during checkAll(), this function is called again. The inner call does not call checkAll(),
+// but makes the outer call repeat it.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;

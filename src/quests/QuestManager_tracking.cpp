@@ -45,7 +45,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->track(value);
         }
     }
-    // If track() has finished a quest, all quests were reloaded and have lost this progress. This message restores the progress.
+    // If track() has finished a quest, all quests were reloaded, and the progress that was counted above is lost. This message
+    // restores the progress.
     if (changed) send(progressMessage(key, value, itemId));
 }
 

@@ -36,7 +36,7 @@ std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
 
 constexpr std::size_t mostKeptBytes = 24 << 20;
 
-// Records that no element uses at the moment. The most recently used record comes first.
+// The layout records that no element uses at the moment. The most recently used record comes first.
 std::list<ParseRecordPtr>& kept() {
     static auto& records = *new std::list<ParseRecordPtr>;
     [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);

@@ -13,10 +13,11 @@ public:
     static constexpr const char* CHANGE = "change";
     // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // Values of the member "a" in a message from QuestManager. The message also contains:
+    // Values of the member "a" in a message from QuestManager. The other members depend on this value:
     // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.
     // - UPDATE with a new state: "id" and "st" (the state).
-    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without an "id", it counts for all active quests.
+    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without an "id", the progress counts for all active
+    // quests.
     //   Optional: "ii" (item id) and "l" (new value of "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json

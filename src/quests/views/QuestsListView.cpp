@@ -16,7 +16,7 @@ constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
 // When one icon is removed and a new icon appears in slot 1, the other icons move to these slots.
-// Rows: slot of the removed icon. Columns: old slot of the moved icon. 0: the slot below the previous icon.
+// Row: slot of the removed icon. Column: old slot of the moved icon. 0: not needed, because the icon in this slot was removed.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

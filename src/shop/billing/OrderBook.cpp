@@ -16,8 +16,7 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-// Returns the last order for each product that is not credited yet. Key: product id. Value: a record {network, owner, gold,
-// declined}.
+// Returns the last uncredited order for each product. Key: product id. Value: a record {network, owner, gold, declined}.
 rt::Value begun() { return page("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
 rt::Value credited() { return page("credited"); }

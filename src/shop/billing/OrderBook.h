@@ -34,8 +34,8 @@ public:
     // Returns the buyer of the last order for this product that is not credited yet. If the list has no such order, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);
-    // Returns a record whose member `gold` is the amount of gold that the buyer was shown. Empty: there is no entry for the
-    // product.
+    // Returns a record whose member `gold` is the amount of gold that the shop promised when the product was ordered. Empty:
+    // there is no order for the product.
     static rt::Value promiseOf(const std::string& productId);
 
     // Must be called when the progress of `from` continues under the account `to`. Makes `to` the buyer of all uncredited orders

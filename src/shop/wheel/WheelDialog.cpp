@@ -32,7 +32,8 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds until the game asks for the free spin again. If the server's clock is behind, the first request is too early.
+// Seconds until the game asks the server again for the free spin. If the server's clock is behind, the first request is too
+// early.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -93,7 +94,8 @@ bool WheelDialog::open(bool action) {
 }
 
 void WheelDialog::takePrizes() {
-    // Use a spin from the store at the super wheel if possible, because the store usually sells spins only for the super wheel.
+    // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
+    // the super wheel.
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
 }

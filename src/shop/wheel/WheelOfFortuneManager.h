@@ -16,7 +16,8 @@ namespace hollyfen {
 // - `price`: price of a spin in gold.
 // - `prize`: index of the prize that the player has won. Only in the response to a spin.
 // - `action`: record {prizes, min_level, fails} about the super wheel. Only during a special offer.
-//   `min_level`: first level on which the super wheel is offered. `fails`: number of losses of a level after which it opens.
+//   `min_level`: first level on which the super wheel is offered. `fails`: the super wheel opens after this many losses of a
+//   level.
 class WheelOfFortuneManager : public rt::Owner {
 public:
     static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";

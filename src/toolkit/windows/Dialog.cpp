@@ -205,7 +205,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // If the window is already in the queue, its turn has come. Move it to the front, so that `hide` works.
+    // A window that waits in the queue is shown again when its turn has come. Move this window to the front of the queue, because
+    // `hide` only closes the front window.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;

@@ -104,7 +104,7 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // calls the private functions, because pop-ups appear and close without the queue
+    friend class BasePopUp; // shows and closes pop-ups with the private functions, because pop-ups do not use `queue_`
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
