@@ -104,8 +104,7 @@ public:
     static constexpr const char* REFUSED = "refused";
     static constexpr const char* OPENED = "opened"; // the player has clicked on a notification; data: record with its `id`
     virtual bool supported() const = 0;
-    virtual void
-    enroll(const std::string& sender) = 0; // requests the token for notifications; call it again if no token has arrived
+    virtual void enroll(const std::string& sender) = 0; // requests a notification token; call it again if none arrives
 };
 
 // A native module whose functions are called by name, for example store billing. Results that are not available immediately are

@@ -39,8 +39,7 @@ public:
     // Returns the layout's record and increases its use count. If there is no such layout, returns an empty record.
     static ParseRecordPtr parse(std::string_view classPath);
     static ParseRecordPtr parse(rt::LayoutPtr layout);
-    static void
-    del(std::string_view classPath); // decreases the use count of the layout's record; a Container does this for its layout
+    static void del(std::string_view classPath); // decreases the use count of the layout's record; called by Container
     static const std::map<std::string, ParseRecordPtr, std::less<>>& objects();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map

@@ -16,8 +16,7 @@ public:
     // Values of the member "a" in a message from QuestManager. The other members depend on this value:
     // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.
     // - UPDATE with a new state: "id" and "st" (the state).
-    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without an "id", the progress counts for all active
-    // quests.
+    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without "id", all active quests count the progress.
     //   Optional: "ii" (item id) and "l" (new value of "levels_required").
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json

@@ -32,8 +32,7 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds until the game asks the server again for the free spin. If the server's clock is behind, the first request is too
-// early.
+// Seconds until the game asks the server again for the free spin. The first request is too early if the server's clock is slow.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
