@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-// The code composes some names, such as "icon_" + name. At most this many names can follow the beginning "icon_".
+// The code composes some names from a beginning, such as "icon_", and at most this many further parts.
 constexpr int mostPieces = 2;
 
 struct Token {
@@ -100,7 +100,9 @@ void Spellings::readCode(const std::string& code) {
         if (token.kind == Token::Word) {
             ++identifiers[token.text];
         } else if (token.kind == Token::Literal) {
-            const bool isMember = tokens[i - 1].is("["); // true for "title" in `record["title"]`, which is not the key of a text
+            // True for the name of a record's member, such as "title" in `record["title"]`. It is not the key of a translated
+            // text.
+            const bool isMember = tokens[i - 1].is("[");
             const bool isKey = !token.text.empty() && ((depthInKey > 0 && !isMember) || next.is("_text"));
             const std::size_t gap = token.text.find("{}");
             literals.insert(token.text);

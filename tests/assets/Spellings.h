@@ -34,7 +34,8 @@ struct Spellings {
     std::map<std::string, int> identifiers; // key: an identifier; value: how often it occurs in the code
 
     bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
-    // Returns true if `name` consists of a text in `from`, followed by numbers and names that the code or the data mention.
+    // Returns true if the game can compose `name` from a beginning in `from`, such as "icon_", and from numbers or names that the
+    // code or the data mention.
     bool composes(const Names& from, const std::string& name) const;
 
 private:

@@ -109,8 +109,8 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The declaration and the entry in the table of sounds do not count as uses. A constant such as "upline", which is the
-        // beginning of several ids, is not in the table.
+        // A constant occurs once in its declaration and once in the table of sounds. Only further occurrences are uses. The table
+        // does not contain constants such as "upline", the beginning of several ids.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

@@ -61,8 +61,8 @@ bool asksToBeginAnew(const std::string& line) {
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // Do not use the real game's storage folder, because it contains saved progress. After "quit" or "kill", the process id and
-    // this folder stay the same.
+    // Do not use the real game's storage folder, because it contains saved progress. The commands "quit" and "kill" restart this
+    // program with the same process id, so it finds its folder again.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 

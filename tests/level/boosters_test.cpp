@@ -160,7 +160,7 @@ TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
-TEST_F(Boosters, MagicWandDoesNotChangeHowMuchPiecesCountTowardsTarget) {
+TEST_F(Boosters, MagicWandKeepsExtraValueOfPieces) {
     FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
     const BallPtr piece = bench.cell(7, 7).ball();
     piece->setExtraValue(2);

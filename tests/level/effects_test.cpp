@@ -138,8 +138,8 @@ TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
     const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     bench.run(1);
-    // The expected additional values of a tomato, an L bomb, a cherry bomb, a tomato under leaves, and a vegetable that is no
-    // target.
+    // A collected piece counts as 1 piece plus this number. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under
+    // leaves, and a vegetable that is no target.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;

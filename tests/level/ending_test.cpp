@@ -128,7 +128,7 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, BonusRoundCanMakeTargetPiecesCountTwice) {
+TEST_F(LevelEnding, BonusRoundCanDoubleValueOfTargetPieces) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;

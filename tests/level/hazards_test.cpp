@@ -120,7 +120,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
 }
 
-TEST_F(Hazards, OnlyCherryBombsOnTheFieldAreCounted) {
+TEST_F(Hazards, CherryBombsOutsideFieldAreNotCounted) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);

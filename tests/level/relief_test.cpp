@@ -38,11 +38,11 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // more frequent: pepper and watermelon (targets), melon
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // more frequent: pepper and melon (targets), tomato
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // higher weights: pepper and watermelon (targets), melon
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // higher weights: pepper and melon (targets), tomato
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // More frequent: melon (the target) and a random vegetable. This is always pepper, because the game never chooses the
-        // last vegetable in its list.
+        // Melon (the target) and one random vegetable get higher weights. Only pepper can be chosen here, because the game never
+        // chooses the last vegetable in its list.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

@@ -148,7 +148,7 @@ TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     EXPECT_FALSE(driver.find("cat/icon")->visible());
     tapCell(0);
     press("pick", 0.1);
-    tapCell(34); // the cascade from cell 0 is about to open this cell
+    tapCell(34); // this cell is about to open anyway, because tapping cell 0 opens a whole area
     driver.run(1);
     EXPECT_FALSE(isActive("btn_accept"));
     press("boosterAcceptBtnPortr");

@@ -29,7 +29,7 @@ public:
     bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until mendWorld() is called
     bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
     bool everSpoiled() const { return everSpoiled_; } // true if the servers have failed or responded late in this run
-    bool refuses() const { return refuses_; }         // true if refuse() has been called
+    bool refuses() const { return refuses_; }         // true if the game server refuses a command, see refuse()
     bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.

@@ -78,7 +78,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // The player may have lost something immediately after the previous call. So check whether the reason was valid at that time.
+    // The player may have spent something immediately after the previous call. So check whether there was a valid reason at that
+    // time.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -170,8 +171,8 @@ void Ledger::checkWin() {
         throw Find(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If a response is pending, the save may still contain gold and items that the player has spent. Forget these numbers, so that
-// the next run does not report a loss.
+// Forgets the amounts of gold and items that may still decrease because a response is pending. Otherwise, the next run would
+// report them as lost.
 void Ledger::keep() {
     if (!habitat_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

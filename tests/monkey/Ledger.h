@@ -13,14 +13,14 @@ public:
 
     void followStarts();    // must be called in each frame
     void check(double now); // `now`: seconds that the game has spent in the foreground in this run
-    void keep();            // must be called at the end of a run; saves in `memory` what the next run needs
+    void keep();            // must be called at the end of a run; prepares the constructor's `memory` for the next run
 
 private:
-    // A valid reason for a loss, such as an open shop window. Remains valid for a few seconds, because the game saves purchases
-    // with a delay.
+    // A valid reason why the player owns less than before, such as an open shop window. Remains valid for a few seconds, because
+    // the game saves purchases with a delay.
     class Occasion {
     public:
-        void note(bool seen, double now, bool worldLags); // `seen`: true if there is a valid reason for a loss at this moment
+        void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at this moment
         explicit operator bool() const { return holds_; }
 
     private:

@@ -7,7 +7,7 @@
 
 namespace monkey {
 
-// Plays the game at random, from one start of the game to its end. The monkey's mood determines what it does.
+// Starts the game and plays at random until the game ends. The monkey's current `Mood` determines how it plays.
 class Monkey {
 public:
     struct Task {

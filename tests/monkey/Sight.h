@@ -4,7 +4,7 @@
 
 #include <optional>
 
-// What the monkey sees of the running game.
+// What the monkey, a simulated player, sees of the running game.
 namespace monkey::sight {
 
 bool isLoading();

@@ -19,9 +19,9 @@ namespace {
 
 using namespace hollyfen;
 
-// Limits in seconds. The field of a won level can ignore touches for two minutes, so `longestSilence` must be longer.
+// How long the game may ignore touches, in seconds. The field of a won level can ignore them for two minutes.
 constexpr double worryingSilence = 5, longestSilence = 180;
-constexpr double longestSameView = 400;
+constexpr double longestSameView = 400; // seconds
 
 // Errors that the game may write to its log if the simulated servers have failed.
 constexpr std::string_view complaints[] = {

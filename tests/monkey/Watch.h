@@ -4,8 +4,8 @@
 
 namespace monkey {
 
-// Looks for bugs after each action of the monkey: errors in the log, ignored touches, and lost possessions (see Ledger). Throws a
-// Find for each bug.
+// Looks for bugs after each action of the monkey: errors in the log, ignored touches, and lost possessions (see Ledger). Reports
+// a bug by throwing a Find.
 class Watch {
 public:
     Watch(Habitat& habitat, const rt::Value& memory) : habitat_(habitat), memory_(memory), ledger_(habitat, memory) {}
@@ -13,7 +13,7 @@ public:
     void glance() { ledger_.followStarts(); } // must be called in each frame
     void look(double now);                    // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
-    void keep() { ledger_.keep(); } // must be called at the end of a run; saves in `memory` what the next run needs
+    void keep() { ledger_.keep(); } // must be called at the end of a run; prepares the constructor's `memory` for the next run
 
     // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could
     // hide the bug.

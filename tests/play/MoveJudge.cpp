@@ -170,8 +170,8 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
     return worth;
 }
 
-// Returns the number of cells to the nearest exit for ingredients. Cells sideways and upwards count three times, because the
-// player must make a move for them.
+// Returns the number of cells to the nearest exit for ingredients. Ingredients fall by themselves, but need a move to go sideways
+// or upwards. So cells in these directions count three times.
 int MoveJudge::wayOut(BubblePosition at) const {
     if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;

@@ -44,8 +44,8 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
 } // namespace
 
 WholeGame WholeGame::play(const rt::Value& record, int seed, Rules rules) {
-    // Long steps make each turn last longer in game time. If the level seems to hang, play it again with single frames to be
-    // sure.
+    // With several frames per step, turns last longer in game time, so a level may seem to hang. Then play it again frame by
+    // frame.
     if (record["type"].text() != Game::ON_TIME)
         if (const WholeGame game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);

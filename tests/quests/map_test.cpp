@@ -44,7 +44,7 @@ struct QuestsOnTheMap : QuestTest {
         }
         return ids;
     }
-    std::string arrow() const { // returns the text of the arrow at the uppermost icon
+    std::string arrow() const { // returns the text on the status label of the uppermost quest icon
         if (!driver.find("quests/1/status")->visible()) return "none";
         return dynamic_cast<rt::Text&>(*driver.find("quests/1/status/text")).text();
     }

@@ -166,7 +166,7 @@ TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
             const VirtualScreen screen;
             if (!app().start(options)) _exit(2);
         }
-        std::atexit([] { _exit(3); }); // must not be called, because the process must end without any cleanup
+        std::atexit([] { _exit(3); }); // this handler must never run, because the process must end without any cleanup
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
@@ -211,7 +211,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
 }
 
 // Some drivers make every window multisampled. OpenGL cannot copy a frame to such a window, so the game must draw the frame as a
-// picture.
+// textured rectangle.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
@@ -241,7 +241,7 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         }
         EXPECT_EQ(wrong, 0) << "samples per pixel: " << samples;
 
-        stage().resize(30, 40); // makes the frame smaller than the window, as if the player had just enlarged the window
+        stage().resize(30, 40); // smaller than the window, as just after the player has enlarged the window
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());

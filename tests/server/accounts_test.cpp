@@ -446,7 +446,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, EachAccountAtGameServicesHasItsOwnGuestSave) {
+TEST_F(Accounts, EachGameServicesAccountHasSeparateGuestProgress) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -468,7 +468,7 @@ TEST_F(Accounts, EachAccountAtGameServicesHasItsOwnGuestSave) {
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // the first guest signs in to the game service again
+    Networking::gameService->uid = "somebody else"; // the id of the first guest, who signs in to the game service again
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");

@@ -316,9 +316,9 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// Because the servers fail, the account does not receive the guest's progress. The player wins levels until the account has the
-// guest's level, and logs in again.
-TEST_F(FirstLogin, TransfersGoldEvenIfAccountHasReachedGuestsLevel) {
+// The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
+// the guest's level, and logs in again.
+TEST_F(FirstLogin, TransfersGuestGoldEvenIfAccountHasReachedGuestsLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");
@@ -331,7 +331,7 @@ TEST_F(FirstLogin, TransfersGoldEvenIfAccountHasReachedGuestsLevel) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-TEST_F(FirstLogin, TransfersGoldDespiteAnEmptyLoginResponse) {
+TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     startAsGuest(3, 900);
     join(1);
     world.set({Condition::Down}, "save");

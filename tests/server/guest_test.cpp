@@ -160,7 +160,7 @@ TEST_F(Guest, GetsFreeBoosterAfterADay) {
     rt::setWallClock(rt::wallClock() + 24 * hour - 1);
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), -1);
-    rt::setWallClock(rt::wallClock() + 12 * hour + 1); // after 36 hours, the second free booster is due, too
+    rt::setWallClock(rt::wallClock() + 12 * hour + 1); // now 36 hours after the start: the second free booster is due, too
     hearNews();
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);

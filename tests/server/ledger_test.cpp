@@ -59,7 +59,8 @@ constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // each device has two guests, with these ids at the game services
+// The player ids of the guests at the game services. Each device has two guests.
+const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}};
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
 void addLife(const Value& state, int count) {
@@ -130,7 +131,7 @@ public:
         if (!isNew) shakeServers();
         if (!isNew && chance_.chance(0.2)) driver_.network = rt::Network::Off;
         world_.state("game services").set("player", guest);
-        swapOrders("orders of " + std::to_string(device), "orders"); // each device has its own orders
+        swapOrders("orders of " + std::to_string(device), "orders"); // each device has its own list of purchases
         driver_.start();
         for (int second = 0; second < 30 && !GameTest::isReady(); ++second) driver_.run(1);
         settle("start", 6);
@@ -284,7 +285,7 @@ private:
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // Records the gold of each confirmed order once, for the account that has paid.
+    // Adds the gold of each confirmed order to the books of the account that has paid. Counts each order only once.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
@@ -297,7 +298,7 @@ private:
     }
 
     void shakeServers() {
-        // `Refusal` must stay at the end of this list, because the server "verify" gets all conditions except the last one.
+        // `Refusal` must stay at the end of this list, because the server "verify" never gets the last condition.
         constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
                                        {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
@@ -342,7 +343,8 @@ private:
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // If the response to the login is lost, the account can also receive progress that the guest makes later.
+        // If the response to the login is lost, the game offers the guest's progress to the account again later. By then, the
+        // guest may have made more progress.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -588,12 +590,12 @@ private:
         driver_.run(1);
     }
 
-    // Uploads the save. Then checks that the save is equal to the server's copy and to a record that the test accepts.
+    // Uploads the save. Then checks that the save is equal to the server's copy and to one of the expected `states` in the books.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        // Remove the guest's save from the server. If it came from another device, the player would have to choose between two
-        // saves.
+        // Remove the guest's save from the server. Otherwise, the player may have to choose between this save and the save on the
+        // device.
         for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {

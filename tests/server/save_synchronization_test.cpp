@@ -170,7 +170,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) 
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The first player's gold arrives late, while a second player is logged in and has just used a booster.
+// The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
 TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
@@ -418,7 +418,7 @@ TEST_F(SaveSynchronization, StarsFromMiniGameAreKeptIfServerIsBusy) {
 }
 
 // The player starts a free mini-game, and then a mini-game that costs gold. The responses to both starts are lost.
-TEST_F(SaveSynchronization, GoldForUnconfirmedMiniGameIsRefunded) {
+TEST_F(SaveSynchronization, GoldIsRefundedIfMiniGameStartIsNotConfirmed) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);

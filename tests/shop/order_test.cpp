@@ -547,7 +547,8 @@ TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
 TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
     startAsGuest(5);
     goToBank();
-    // The player releases the button 0.5 s after the end of the sale, or immediately, before the window has been updated.
+    // The sale ends while the player holds the button. The player releases the button 0.5 s later, or at once, before the window
+    // has been updated.
     for (const double seconds : {0.5, 0.0}) {
         setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
         comeBack();

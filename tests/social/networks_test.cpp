@@ -409,7 +409,7 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     driver.run(120);
     EXPECT_TRUE(heard.ends_with("next "));
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
-    module.dispatch("permissions_updated"); // ignored, because this event may still be the response to the refresh
+    module.dispatch("permissions_updated"); // ignored, because it may be the response to refreshPermissions()
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 

@@ -133,7 +133,7 @@ TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
     }
 }
 
-TEST_F(DialogTest, HidingDialogBeforeItOpensCallsCallback) {
+TEST_F(DialogTest, CallbackIsCalledIfDialogIsHiddenBeforeOpening) {
     int hidden = 0;
     auto window = card("early");
     Dialog& alone = *window;

@@ -110,8 +110,8 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    // The spinner is shown this many seconds after the loading screen is hidden. 0 means that the spinner is already shown before
-    // that.
+    // Seconds between hiding the loading screen and showing the spinner. 0: the spinner is shown before the loading screen is
+    // hidden.
     for (const double spinnerComes : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerComes));
         hidden = 0;

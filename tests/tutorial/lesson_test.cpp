@@ -173,7 +173,8 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    Main::player.addLevelToPlayed(1); // if the game is killed during a lesson, the save only says that the level was started
+    // Imitate the save of a game that was killed during a lesson. It only says that the level was started.
+    Main::player.addLevelToPlayed(1);
     driver.press("btnPlay");
     awaitLevel();
     EXPECT_TRUE(awaitStep());

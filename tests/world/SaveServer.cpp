@@ -23,8 +23,8 @@ Response save(World& world, const Fields& form, const Value& sent) {
     // At first, a save from another device has no owner. The next guest who uploads a save becomes the owner.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // Each save from another device has its own number (`stamp`). An upload with the same number means that the player has chosen
-    // this save.
+    // Each save from another device has its own number (`stamp`). If the uploaded save has this number, the player has chosen the
+    // other device's save.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

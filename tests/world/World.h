@@ -65,7 +65,7 @@ public:
     // Sets the condition of the server `peer`, or of all servers if `peer` is empty.
     void set(Condition condition, const std::string& peer = {});
     Condition condition(const std::string& peer) const;
-    // Replaces the normal response to all requests with this name. To restore the normal response, call the function without
+    // Replaces the normal response to all requests called `name`. To restore the normal response, call the function without
     // `script`.
     void script(const std::string& name, Script script = {});
     void script(const std::string& name, const Response& response);

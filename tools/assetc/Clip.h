@@ -8,8 +8,8 @@ namespace assetc {
 
 class Drawing;
 
-// The animation of a drawing, read from the file REGION.clip.json. Each frame can move, turn, scale and fade the drawing's
-// groups.
+// The animation of the drawing NAME.svg, read from the file NAME.clip.json. Each frame can move, turn, scale and fade the
+// drawing's groups.
 class Clip {
 public:
     struct Pose {

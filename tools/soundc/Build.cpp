@@ -75,8 +75,8 @@ bool build(const fs::path& source, const fs::path& out) {
         }
     });
 
-    // Remove MP3 files that no text describes any more. If a text has an error, keep all files, because its sound needs the old
-    // MP3 file.
+    // Remove the MP3 files of sounds that are no longer in `book`. If there were errors, keep all files, because sounds with
+    // errors are missing in `book`, too.
     for (const auto& entry : fs::directory_iterator(out))
         if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
             fs::remove(entry.path());

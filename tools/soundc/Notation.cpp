@@ -148,7 +148,7 @@ struct Slot {
     bool firstOfBar;
 };
 
-// Joins the words between two brackets, such as "[c5 d5]", into one item, because together they last as long as a single word.
+// Joins the notes between two brackets, such as "[c5 d5]", into one item, because together they last as long as a single note.
 Words grouped(const Words& words) {
     Words items;
     int depth = 0;
@@ -412,7 +412,7 @@ private:
         return length;
     }
 
-    // Throws a Fault if the number of words in the bar does not fit the meter. Each word must last a whole number of sixteenths.
+    // Throws a Fault if the number of notes in the bar does not fit the meter. Each note must last a whole number of sixteenths.
     void checkCount(const Words& bar) const {
         const int count = int(grouped(bar).size());
         if (int(meter_ * 4) % count == 0) return;
@@ -487,7 +487,7 @@ private:
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
         double middle = 0; // average pitch of the previous notes; notes above this pitch are played louder
-        // The word "-" lengthens the notes of the previous word. `last` is the index of the first of these notes.
+        // The word "-" lengthens the notes of the previous word. These notes begin at the index `last`.
         std::size_t last = voice->notes.size();
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);

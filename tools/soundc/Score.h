@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// The settings of an instrument, as in the texts in art/sound, where `program` is called "gm". Times are in milliseconds unless
-// stated otherwise.
+// The settings of an instrument. The files in art/sound use the same names, except that `program` is called "gm". Times are in
+// milliseconds unless stated otherwise.
 struct Instrument {
     double bank = 0, program = -1;  // `program` is the number of a recorded instrument in this bank of the soundfont
     double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"

@@ -36,7 +36,8 @@ int quantile(std::vector<int> values, double share) {
 // Returns the number of moves or seconds with which the simulated player wins the intended percentage of games.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
-    // The simulated player ignores the limit when it chooses its moves. So one game with a high limit is enough for each seed.
+    // The simulated player ignores the limit when it chooses its moves. So one game per seed shows which limits would be enough
+    // to win.
     record.set(limitKey(record), most);
     std::vector<int> needed;
     for (int seed = 1; seed <= seeds; ++seed)
