@@ -43,7 +43,7 @@ public:
 
     bool checkTargets() const; // true if all targets are met
     // Returns how many items the player still has to collect for this target. Always 0 on boss levels, where only the total
-    // number counts.
+    // number of collected items counts.
     int missing(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }

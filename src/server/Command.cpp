@@ -148,8 +148,8 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts, in the
-    // player's favour.
+    // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts. The player
+    // then gets too much rather than too little.
     return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
@@ -178,8 +178,8 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, a callback of the command. If `call` changes the save without the server, also stores in the save that the server
-// may have carried out the command.
+// Calls `call`, a callback of the command. If `call` makes the command's changes in the save itself, the server may have made
+// them too. So stores both possible versions of the server's data.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -188,14 +188,15 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::keptIn(save);
     if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // Forget the server's data, so that the next upload overwrites it. This is safe, because no earlier answer was lost.
+        // No earlier answer was lost, so the save contains all of the server's changes. Let the next upload replace the server's
+        // data.
         KnownSave::forgetIn(save);
     } else {
-        // If the callback has not subtracted the price from the save, the server may still have taken this gold. So subtract the
-        // price from the server's data.
+        // The server may have taken the price. `afterChange` subtracts the price only if the callback has subtracted it from the
+        // save. Otherwise, `afterTaking` must subtract it.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
-        // Also store the data that the server has if it has carried out the command.
+        // Store both possible versions of the server's data: without the command and with the command.
         kept.orElse(taken.afterChange(before, save)).keepIn(save);
     }
     OneSave::write();

@@ -43,8 +43,8 @@ private:
     // save.
     enum class Step {
         None,
-        Ask,   // asks the server for the player's data with "up"; the game merges this data with the save
-        Bring, // uploads the merged save with "up"
+        Ask,   // sends the command "up" to get the player's data, which the game merges with the save
+        Bring, // sends the command "up" to upload the merged save
         Itself // sends the actual command
     };
 
@@ -62,8 +62,8 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data that the server has when it carries out the last request, including a save that this request uploads.
-    // Empty: this data is unknown.
+    // The player's data on the server just before the last request. If this request uploads the save, the uploaded data. Empty:
+    // this data is unknown.
     KnownSave known_;
     // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;

@@ -76,8 +76,8 @@ public:
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Must be called before the save is changed without the server, and after a lost answer. The next command then first asks for
-    // the server's data.
+    // Must be called before the game changes the save without asking the server, and after an answer of the server was lost. The
+    // next command then first asks for the server's data.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -261,10 +261,11 @@ public:
     // Sends a request to the save server, together with the save of the social network `saveName` (empty: the current one). If
     // `force` is true, the server must overwrite its copy of the save.
     //
-    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, but not if
-    // - `force` is true and the server has answered,
-    // - the server demands a newer version of the game, or
-    // - a request with the method "save" was cancelled in the queue.
+    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, with these
+    // exceptions:
+    // - If `force` is true, `callback` is called only if the server has not answered.
+    // - If the server demands a newer version of the game, `callback` is not called.
+    // - If a waiting request with the method "save" is cancelled, `callback` is not called.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
@@ -374,8 +375,8 @@ private:
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a `failed` callback for a command that costs gold. If the server has taken the gold but its answer was lost, the
-    // next command restores the gold.
+    // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. It also makes the next
+    // command restore the gold if the server has taken it.
     static std::function<void()> notGiven(OwnedCall<> failed);
     static void sendMinerReports();
     static void bringQuests(); // sends the quests if the server does not know their latest state

@@ -201,7 +201,7 @@ void Connection::emulateBoostersTimersChecking() {
         } else {
             // The time of purchase is unusable, because the clock was set back or wrong. So count the remaining time from now on.
             entry.set("expiresDefault", entry["days"]);
-            // If the clock was set back by some time, the amulet loses the same time.
+            // If the clock was set back, also shorten the amulet's remaining time by the same amount.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }

@@ -140,7 +140,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
         local.drop();
-        // Store the result again, because an earlier answer may have replaced the list of levels by an older list.
+        // Store the result again, because an earlier answer of the server may have replaced the list of levels by an older list.
         if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };
@@ -167,8 +167,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id) openNextLevel(save);
-        // The save usually contains the result already. But an answer may have replaced the list of levels by a list without this
-        // level.
+        // Store the result again, because an answer of the server may have replaced the list of levels by an older list.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
 }
@@ -183,7 +182,7 @@ void Connection::keepWin(int id, int score) {
     keptWin = win;
 }
 
-// Removes the stored win of the level `id`. After a late answer, the save may already contain a win of another level.
+// Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;

@@ -69,7 +69,7 @@ void Connection::onErrorGetTop() {
     topMinerCallback_ = {};
     LevelLoadingPanel::getInstance().hideWithoutCook();
     MinerManager::instance().isStarting = false;
-    HelperHF::CAN_SHOW_QUEST_HELPER = true; // the map's button for the mini-game has cleared this flag
+    HelperHF::CAN_SHOW_QUEST_HELPER = true; // the map's button for the mini-game has set this to false
 }
 
 void Connection::discardStartingMinesweeper() {

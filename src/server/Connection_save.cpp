@@ -274,7 +274,8 @@ void Connection::checkSocNetLost(const std::string& network) {
 
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
-    if (network == PellSocApi::NO) return; // not necessary for a guest, whose save is uploaded before commands
+    // A guest's save needs no copy of the server's data, because the game uploads this save before it sends a command.
+    if (network == PellSocApi::NO) return;
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
     // As long as `lostNetOnSoc` is false, the server has the same data as the save. So store a copy of this data.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);

@@ -272,8 +272,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // If the server has not changed the gold, change it after this callback. Within the callback, `Command::end` would assume
-        // that the server may have made the same change.
+        // If the server has not changed the gold, change it here, but only after this callback has returned. Otherwise
+        // `Command::end` would assume that the server may have changed the gold too.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -284,8 +284,7 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// Adds `amount` to the sum of the unconfirmed gold changes. Must be called again with the opposite amount when the change was
-// confirmed or made without the server.
+// Adds `amount` to the sum of the unconfirmed gold changes. To remove a gold change from this sum, pass the opposite amount.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

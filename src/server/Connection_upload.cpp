@@ -212,8 +212,8 @@ void Connection::Upload::read(const std::string& text, int status) {
     ServerLoader::getInstance().repeat();
 }
 
-// Assigns the save to the player's account at the device's game services. A guest with a new account is treated as a different
-// player.
+// Assigns the save to the player's account at the device's game services. If a guest's account there has changed, treats the
+// guest as a different player.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();

@@ -19,7 +19,7 @@ public:
     // with which the temporary save began. Otherwise returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
-    // Code of the social network on which the last login has ended. Empty while a login is running.
+    // Code of the social network of the last completed or failed login. Empty while a login is running.
     static inline std::string loginEndedOn;
 };
 

@@ -18,7 +18,7 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// Penalty for a version of the server's data that the answer proves wrong, see takesLevelBack().
+// Added to the result of misfits() if the server certainly did not have the data in `state`, see takesLevelBack().
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -205,7 +205,7 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, uses the lowest possible amount, in the player's favour.
+// uncertain, uses the lowest possible amount, so that the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -220,7 +220,7 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Ignore numbers that differ from the answer, except those of the `state` that is most similar to the answer.
+            // Ignore a `state` whose amount differs from the answer, unless this `state` is the most similar to the answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };

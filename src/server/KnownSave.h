@@ -17,23 +17,24 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // An account's save contains the server's data only while the server does not know all changes in the save. A guest's save
-    // contains this data only while a command is unanswered, or after an answer was lost.
+    // The save contains a copy of the server's data only while the game may have to merge the save with the server's data.
     static KnownSave keptIn(const rt::Value& save); // reads the server's data from the save; empty: not stored
     static void forgetIn(rt::Value save);           // removes the server's data from the save
     void keepIn(rt::Value save) const;              // stores the server's data in the save
 
     explicit operator bool() const { return !states_.empty(); }
-    // Returns the server's data. Must be called only if there is a single possible version of this data.
+    // Returns the server's data. Must be called only if it is certain which data the server has.
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
-    KnownSave orElse(const KnownSave& other) const; // returns all possible versions of the server's data from both objects
+    // Returns the possible versions of the server's data from both objects. Needed if it is unknown which object is right.
+    KnownSave orElse(const KnownSave& other) const;
     KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
     // Returns the server's data, changed by the difference between the saves `before` and `now`.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
-    KnownSave least() const; // returns a single version of the server's data, with the lowest possible numbers
+    // If several versions of the server's data are possible, returns the lowest possible amounts of gold, lives and boosters.
+    KnownSave least() const;
 
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.

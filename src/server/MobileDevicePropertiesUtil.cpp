@@ -18,7 +18,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-// Part of the hashed advertising id, so that two editions of the game on one device count as two players.
+// Appended to the advertising id before hashing, so that two editions of the game on one device count as two players.
 constexpr const char* edition = "int";
 constexpr const char* startStore = "StartID";
 

@@ -14,8 +14,10 @@ namespace hollyfen {
 // the player and dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
-    static constexpr const char* STATUS = "status"; // event without data; see networkAvailable(false)
-    static constexpr double FORCED_DELAY = 1000;    // timeout of a forced check in milliseconds
+    // Dispatched when the connection is lost or restored, and after startChecking(true). To get the new status, call
+    // networkAvailable(false).
+    static constexpr const char* STATUS = "status";
+    static constexpr double FORCED_DELAY = 1000; // timeout of a forced check in milliseconds
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // shows the message that there is no internet connection

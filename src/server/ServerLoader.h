@@ -44,8 +44,8 @@ public:
                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isUnsent() const { return unsent_; }
-    // Must be called only by a completion handler. The writer is then called again, and its new request is sent before all
-    // waiting requests.
+    // Must be called only by a completion handler. The `Writer` function then creates the request again, and the new request is
+    // sent before all waiting requests.
     void repeat() { repeats_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
@@ -57,8 +57,8 @@ private:
 
     void load(ItemPtr item); // passed by value, because the writer may append to `items_`
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. If the server does not respond, the next `waiting` requests fail too,
-    // unless they go to another server.
+    // Removes the first request and sends the next one. `waiting`: number of the next requests that also fail if their server has
+    // not responded twice in a row.
     void nextLoad(std::size_t waiting);
     // Checks the first `waiting` requests in the queue. If `isMeant` returns true for a request, removes it and calls its error
     // handler.

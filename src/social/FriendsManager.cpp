@@ -30,7 +30,7 @@ void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
     if (all_.hash.contains(user->network_id)) {
-        if (isApp) notInApp_.remove(user->network_id); // `app_` contains the friend only after the next load
+        if (isApp) notInApp_.remove(user->network_id); // the next load of the friends adds the friend to `app_`
         return;
     }
     all_.add(user);

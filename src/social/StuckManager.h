@@ -46,8 +46,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile at the last update of `stuck_`. If the player has a different profile now, a login has replaced all
-    // profiles.
+    // The player's profile at the last update of `stuck_`. A login creates new profiles for the player and all friends, so
+    // `jammed` must then be set again.
     std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request

@@ -43,8 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Combines pieces that are collected without a match, for example by a booster. Returns nullopt for the two pieces of a swap,
-// because these must match.
+// Creates a combination from pieces that are collected without a match, for example by a booster. Returns nullopt for the two
+// pieces of a swap, because swapped pieces must match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;

@@ -158,7 +158,7 @@ private:
     bool aimingTouchBegan_ = false;     // true from the beginning to the end of a touch, while a booster is selected
     double rearrangedAt_ = -1e9;        // time at which the booster buttons moved last, in milliseconds
     bool scoreIsStale_ = false;         // true if the score has changed and must be displayed in the next frame
-    bool harvestIsShown_ = false;       // true if the frame for the bonus round (MegaHarvest) is already shown
+    bool harvestIsShown_ = false;       // true if the field already has its border for the bonus round
 };
 
 } // namespace hollyfen

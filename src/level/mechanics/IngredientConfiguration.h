@@ -26,7 +26,7 @@ public:
     // buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If a piece is due because of `createPeriod`, the new piece counts as this piece.
+    // Must be called for each new piece. If `createPeriod` demands a piece, the new piece meets this demand.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

@@ -33,7 +33,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Names of windows that offer a post about a win, and the delay in seconds after which PellStatistics gets "0" (not published).
+// Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
+// published) to PellStatistics.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -11,8 +11,7 @@
 namespace hollyfen {
 
 namespace {
-// Lightning strikes the four quarters of the field one after another. Each quarter has its own interval, which lasts this many
-// milliseconds.
+// Average number of milliseconds between the lightning strikes on two quarters of the field.
 constexpr int showInterval = 200;
 } // namespace
 

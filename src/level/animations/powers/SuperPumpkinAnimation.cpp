@@ -105,7 +105,8 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        if (groups_.empty()) complete(); // all pieces have their bonus; the turn does not wait for the last magic words
+        // When all pieces have their bonus, continue the turn, even if some magic words are still visible.
+        if (groups_.empty()) complete();
         if (--spells_ == 0) leave();
     });
 }

@@ -21,11 +21,10 @@ namespace hollyfen {
 namespace {
 
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
-// Direction of the first topping's sticker before the pizza has turned.
+// Direction from the pizza's centre to the sticker of the first topping, before the pizza has turned.
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// Number of the neighbouring cell that the first topping's sticker faces before the pizza has turned. PizzaPattern numbers these
-// cells.
+// Before the pizza has turned, the first topping is next to the neighbouring cell with this number, see PizzaPattern.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -87,7 +86,7 @@ void PizzaBall::setRotationAndPositionStikers() {
 
 void PizzaBall::rotate() {
     if (isFrozen()) return;
-    setRotationAndPositionStikers(); // the previous rotation may still be running
+    setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
     ++rotation_;
     for (std::size_t i = 0; i < items().size(); ++i)
         rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotation(-ROTATION_ONE_STEP);

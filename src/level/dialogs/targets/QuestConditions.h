@@ -10,7 +10,7 @@ class QuestConditions : public rt::Sprite {
 public:
     static constexpr int SLOT = 220; // width of the space for one target; the target itself is 190 wide
 
-    // Both functions create a row and place it in the middle of `holder`. The row is disposed together with the holder.
+    // Both functions create a row of targets in the middle of `holder`. The row is disposed together with `holder`.
     static QuestConditions& makeTargetConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
     static QuestConditions& makeResultsConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
 };

@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 struct QuestConditionsData {
-    RequiredItemVO item;        // the target: its key, its piece or cell, and the required number
+    RequiredItemVO item;        // the target: what the player must collect or remove, and how many
     int questCurrentValue = -1; // how many items the player has collected; -1: unknown
 };
 
