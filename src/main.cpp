@@ -1,5 +1,5 @@
 #include "app/PrePreloaderMobile.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/app/Process.h"
@@ -37,7 +37,7 @@ int main(int argc, char** argv) {
     }
     hollyfen::Log::toTerminal = std::erase(options.arguments, "--log") > 0;
     try {
-        hollyfen::Deployment::choose(options.arguments);
+        hollyfen::ServerConfig::choose(options.arguments);
     } catch (const std::runtime_error& failure) {
         std::cerr << failure.what() << '\n';
         return misuse;
@@ -46,8 +46,8 @@ int main(int argc, char** argv) {
         std::cerr << "Unknown argument \"" << *unknown << "\". Use --help to list all arguments.\n";
         return misuse;
     }
-    if (!rt::app().start(options)) return rt::app().handedOver() ? 0 : 1;
-    rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
+    if (!rt::app().start(options)) return rt::app().passedToRunningGame() ? 0 : 1;
+    rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
     rt::shutDown();
     rt::endProcess(code);

@@ -2,7 +2,7 @@
 
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/app/Doorbell.h"
+#include "runtime/app/InstanceSocket.h"
 #include "runtime/app/Window.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Log.h"
@@ -156,25 +156,25 @@ bool App::startGraphics() {
 // arguments and returns false.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
-        // Must be called before claimStorage(), which may not detect another process that runs in a sandbox.
-        handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
-        if (handedOver_) {
+        // Must be called before lockStorage(), which may not detect another process that runs in a sandbox.
+        passedToRunningGame_ = InstanceSocket::ring(storage().root(), options_.arguments);
+        if (passedToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
-        if (claimStorage()) break;
+        if (lockStorage()) break;
         if (RealClock::now() < latest) continue; // the other process may just be ending, so wait until the folder is free
         log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
         return false;
     }
-    doorbell_ = std::make_unique<Doorbell>(storage().root());
+    instanceSocket_ = std::make_unique<InstanceSocket>(storage().root());
     return true;
 }
 
-void App::answerDoor() {
+void App::receiveInvocations() {
     // While this process is ending, it does not answer. A new process then waits until this process has ended.
-    if (!doorbell_ || exiting_) return;
-    while (const auto arguments = doorbell_->answer()) {
+    if (!instanceSocket_ || exiting_) return;
+    while (const auto arguments = instanceSocket_->answer()) {
         toFront();
         invoke(*arguments);
     }
@@ -184,10 +184,10 @@ void App::toFront() {
     if (window_) window_->toFront();
 }
 
-void App::tellWaiting() {
-    if (!invocations_.empty() && hears(INVOKE))
+void App::sendPendingEvents() {
+    if (!invocations_.empty() && hasListener(INVOKE))
         for (Value& arguments : std::exchange(invocations_, {})) dispatch(INVOKE, std::move(arguments));
-    if (active_ && !activationTold_ && hears(ACTIVATE)) {
+    if (active_ && !activationTold_ && hasListener(ACTIVATE)) {
         activationTold_ = true;
         dispatch(ACTIVATE);
     }
@@ -200,12 +200,12 @@ void App::step(bool drawn, Ticks time) {
     steps::begin(time);
     // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
     // background.
-    const bool wentOn = framesGo();
+    const bool wentOn = isAdvancing();
     if (window_) window_->pump(*this);
-    answerDoor();
-    tellWaiting();
+    receiveInvocations();
+    sendPendingEvents();
     mailbox::deliver();
-    if (wentOn && framesGo()) {
+    if (wentOn && isAdvancing()) {
         guarded("frame", [] { stage().sendFrame(); });
         clock().advance(time);
     }
@@ -213,7 +213,7 @@ void App::step(bool drawn, Ticks time) {
     if (exiting_) leave();
     steps::end();
     releaseNow();
-    if (!drawn || !framesGo()) return;
+    if (!drawn || !isAdvancing()) return;
     guarded("drawing", [] {
         renderer().draw(stage());
         renderer().present();
@@ -228,14 +228,14 @@ int App::run() {
     while (!left_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
-        if (!framesGo() || passed.count() > longestStep) {
+        if (!isAdvancing() || passed.count() > longestStep) {
             owed = unseen = Real{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
             // stepInBackground() may take long, because the game may save to a slow disk. Do not mistake this time for sleep of
             // the device.
-            if (framesGo()) last += std::chrono::steady_clock::now() - awake;
+            if (isAdvancing()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;
@@ -249,7 +249,7 @@ int App::run() {
         }
         owed = std::min(owed, mostStepsAtOnce * frame);
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
-        if (left_ || !framesGo()) continue;
+        if (left_ || !isAdvancing()) continue;
         if (unseen >= frame) {
             // The last buffer swap was slow, so game steps are overdue. Run them before the next swap, and deliver the results of
             // requests before each step.
@@ -276,7 +276,7 @@ int App::run() {
 
 void App::stepInBackground(double realSeconds) {
     step(false, ticks(std::min(realSeconds, longestAbsence)));
-    if (framesGo() || left_) return;
+    if (isAdvancing() || left_) return;
     const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
     if (window_)
         window_->await(rest);
@@ -344,7 +344,7 @@ void App::key(const std::string& name) {
 
 void App::invoke(const std::vector<std::string>& arguments) {
     invocations_.push_back(listOf(arguments));
-    tellWaiting();
+    sendPendingEvents();
 }
 
 void App::resize(int width, int height, double dpi) {
@@ -380,7 +380,7 @@ void shutDown() {
     closeStores();
     stopRenderer();
     ending.window_.reset();
-    ending.doorbell_.reset();
+    ending.instanceSocket_.reset();
     if (endSound()) SDL_Quit(); // endSound() returns false if the sound device hangs; then SDL_Quit() would hang too
     setErrorHandler({});
     ending.reset();
@@ -389,7 +389,7 @@ void shutDown() {
 void App::reset() {
     options_ = {};
     invocations_.clear();
-    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = handedOver_ = false;
+    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = passedToRunningGame_ = false;
     engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;
 }

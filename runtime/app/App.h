@@ -10,7 +10,7 @@
 
 namespace rt {
 
-class Doorbell;
+class InstanceSocket;
 class Window;
 
 // Runs the game: main loop, life cycle and keys.
@@ -44,9 +44,10 @@ public:
 
     // Returns false if the window or the renderer cannot be created, or if the game is already running.
     bool start(const Options& options);
-    bool handedOver() const { return handedOver_; } // true if start() has passed the arguments to another process of the game
-    int run();                                      // runs the game until it ends, then returns the exit code
-    void exit(int code = 0);                        // ends the game at the end of the current game step
+    // True if start() has passed the arguments to another process of the game.
+    bool passedToRunningGame() const { return passedToRunningGame_; }
+    int run();               // runs the game until it ends, then returns the exit code
+    void exit(int code = 0); // ends the game at the end of the current game step
     bool exiting() const { return exiting_; }
     const Options& options() const { return options_; }
 
@@ -85,22 +86,22 @@ private:
     friend void shutDown();
     App();
     ~App() override;
-    bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
+    bool isAdvancing() const { return engineRuns_ && (active_ || inBackground_); }
     bool claimFolder();
     bool startGraphics();
-    void answerDoor();
-    void tellWaiting();
+    void receiveInvocations();
+    void sendPendingEvents();
     void stepInBackground(double realSeconds);
     void leave();
     void reset();
 
-    std::unique_ptr<Doorbell> doorbell_;
+    std::unique_ptr<InstanceSocket> instanceSocket_;
     std::unique_ptr<Window> window_; // null if the game runs without a window
     Options options_;
     std::vector<Value> invocations_; // data of the INVOKE events that are waiting for a listener
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
-    bool exiting_ = false, left_ = false, handedOver_ = false;
+    bool exiting_ = false, left_ = false, passedToRunningGame_ = false;
     int exitCode_ = 0;
 };
 

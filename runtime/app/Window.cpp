@@ -61,7 +61,7 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
     // Must be called before SDL opens the display. Otherwise, the game would end if the X server rejects one of SDL's first
     // requests.
-    desktop::endOnlyWithServer();
+    desktop::installXErrorHandlers();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
         return;

@@ -39,7 +39,7 @@ struct Dispatcher::Listeners final : Counted {
         Handler handler;
         bool removed = false;
 
-        bool hears(std::string_view event) const { return !removed && type == event && owner.alive(); }
+        bool hasListener(std::string_view event) const { return !removed && type == event && owner.alive(); }
     };
 
     // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
@@ -93,7 +93,7 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
     const OwnerRef ref = refOf(owner);
     if (key.type) {
         for (const auto& listener : listeners_->list)
-            if (listener->key == key && listener->owner == ref && listener->hears(type)) return listener->id;
+            if (listener->key == key && listener->owner == ref && listener->hasListener(type)) return listener->id;
     }
     // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
     // not keep growing.
@@ -129,8 +129,8 @@ void Dispatcher::offAll() {
     if (listeners_) listeners_->remove([](const auto&) { return true; });
 }
 
-bool Dispatcher::hears(std::string_view type) const {
-    return listeners_ && std::ranges::any_of(listeners_->list, [&](const auto& l) { return l->hears(type); });
+bool Dispatcher::hasListener(std::string_view type) const {
+    return listeners_ && std::ranges::any_of(listeners_->list, [&](const auto& l) { return l->hasListener(type); });
 }
 
 void Dispatcher::dispatch(Event& event) {
@@ -150,11 +150,11 @@ void Dispatcher::notify(Event& event) {
     for (std::size_t i = 0; i < count && !event.cut(); ++i) {
         Listeners::Listener& listener = *kept->list[i];
         if (!listener.owner.alive()) kept->untidy = true;
-        if (!listener.hears(event.type)) continue;
+        if (!listener.hasListener(event.type)) continue;
         try {
             listener.handler(event);
         } catch (...) {
-            reportEscaped("listener of " + event.type);
+            reportException("listener of " + event.type);
         }
     }
     --kept->sending;

@@ -74,7 +74,7 @@ public:
     void off(std::string_view type);               // removes all listeners for this type
     void off(Id id);
     void offAll();
-    bool hears(std::string_view type) const;
+    bool hasListener(std::string_view type) const;
 
     virtual void dispatch(Event& event);
     void dispatch(Event&& event) { dispatch(event); }

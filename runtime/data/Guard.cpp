@@ -28,7 +28,7 @@ std::string presentException() {
 
 } // namespace
 
-void reportEscaped(const std::string& where) {
+void reportException(const std::string& where) {
     const std::string what = presentException();
     log::error("{}: {}", where, what);
     const auto handler = errorHandler(); // a copy, because the handler may call setErrorHandler()

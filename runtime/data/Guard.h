@@ -7,7 +7,7 @@ namespace rt {
 
 // Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` names the callback that
 // has thrown the exception.
-void reportEscaped(const std::string& where);
+void reportException(const std::string& where);
 
 // Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still
 // runs.
@@ -17,7 +17,7 @@ bool guarded(const char* where, Call&& call) {
         call();
         return true;
     } catch (...) {
-        reportEscaped(where);
+        reportException(where);
         return false;
     }
 }

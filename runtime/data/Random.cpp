@@ -44,19 +44,19 @@ int Random::below(int count) {
 
 double Random::between(double low, double high) { return low + unit() * (high - low); }
 
-Random& rules() {
+Random& gameplayRandom() {
     static Random stream(1);
     return stream;
 }
 
-Random& looks() {
+Random& visualRandom() {
     static Random stream(2);
     return stream;
 }
 
 void seedRandom(std::uint64_t seed) {
-    rules().reseed(grow(seed));
-    looks().reseed(grow(seed));
+    gameplayRandom().reseed(grow(seed));
+    visualRandom().reseed(grow(seed));
 }
 
 } // namespace rt

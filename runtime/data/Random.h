@@ -25,8 +25,8 @@ private:
     std::uint64_t state_[4]{};
 };
 
-Random& rules();                     // generator for everything that can change the outcome of a level
-Random& looks();                     // generator for particles, idle animations and other effects that never change the outcome
-void seedRandom(std::uint64_t seed); // seeds rules() and looks()
+Random& gameplayRandom();            // generator for everything that can change the outcome of a level
+Random& visualRandom();              // generator for particles, idle animations and other effects that never change the outcome
+void seedRandom(std::uint64_t seed); // seeds gameplayRandom() and visualRandom()
 
 } // namespace rt

@@ -228,7 +228,7 @@ Value Value::copy() const {
     return *this;
 }
 
-bool Value::same(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }
+bool Value::isSameObject(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }
 
 bool Value::operator==(const Value& other) const {
     if (data_ == other.data_) return true; // equal simple values, or the same shared list or record

@@ -84,9 +84,9 @@ public:
     bool remove(std::string_view key);
     const std::vector<Member>& members() const; // empty if this value is not a record
 
-    void clear();                        // empties the list or record for all values that share it
-    Value copy() const;                  // a deep copy, which shares no list or record with this value
-    bool same(const Value& other) const; // true if both values refer to the same list or record
+    void clear();                                // empties the list or record for all values that share it
+    Value copy() const;                          // a deep copy, which shares no list or record with this value
+    bool isSameObject(const Value& other) const; // true if both values refer to the same list or record
     bool operator==(const Value& other) const;
 
 private:

@@ -53,7 +53,7 @@ bool isAllowed(const std::string& url) {
 class Pages : public devices::WebView {
 public:
     bool supported() const override { return true; }
-    bool inside() const override { return false; }
+    bool isEmbedded() const override { return false; }
     void show(int, int, int, int) override {}
     void hide() override { history_.clear(); }
     void load(const std::string& url) override {
@@ -87,8 +87,8 @@ bool openInBrowser(const std::string& url) {
     return false;
 }
 
-bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
-                 const std::vector<std::string>& attachments) {
+bool openMailProgram(const std::string& to, const std::string& subject, const std::string& body,
+                     const std::vector<std::string>& attachments) {
     std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
     // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
@@ -97,7 +97,7 @@ bool writeLetter(const std::string& to, const std::string& subject, const std::s
 }
 
 std::shared_ptr<devices::WebView> webView() {
-    if (auto own = ownWebView()) return own;
+    if (auto own = embeddedWebView()) return own;
     return std::make_shared<Pages>();
 }
 

@@ -6,11 +6,11 @@
 namespace rt::desktop {
 
 std::shared_ptr<devices::Facts> facts();
-std::shared_ptr<devices::Desk> desk();
+std::shared_ptr<devices::SystemServices> systemServices();
 std::shared_ptr<devices::WebView> webView();
 // Returns a view that shows web pages over the game with the separate program hollyfen-web; null: hollyfen-web is not installed,
 // or there is no display.
-std::shared_ptr<devices::WebView> ownWebView();
+std::shared_ptr<devices::WebView> embeddedWebView();
 std::shared_ptr<devices::Notifications> notifications();
 
 unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
@@ -18,7 +18,7 @@ unsigned long systemWindow(); // X11 id of the game window; 0: the game does not
 bool activateWindow();
 // Sets error handlers for the X server. If the connection breaks, the process ends immediately. If the server rejects a request,
 // the process continues.
-void endOnlyWithServer();
+void installXErrorHandlers();
 // Returns the scale factor that the player has set for all programs. Returns 1 without X11, because then the desktop scales the
 // window.
 double scaleOfPoints();
@@ -26,7 +26,7 @@ double scaleOfPoints();
 // The following functions start the player's browser or mail program and do not wait until it ends. They return false if the
 // program cannot be started.
 bool openInBrowser(const std::string& url); // http, https and mailto only
-bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
-                 const std::vector<std::string>& attachments);
+bool openMailProgram(const std::string& to, const std::string& subject, const std::string& body,
+                     const std::vector<std::string>& attachments);
 
 } // namespace rt::desktop

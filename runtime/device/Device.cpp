@@ -10,7 +10,7 @@ namespace {
 class NoPush : public devices::Push {
 public:
     bool supported() const override { return false; }
-    void enroll(const std::string&) override { dispatch(REFUSED); }
+    void requestToken(const std::string&) override { dispatch(REFUSED); }
 };
 
 class NoModule : public devices::Module {
@@ -30,7 +30,7 @@ Device desktopDevice() {
     const auto none = [](const char* name) { return std::make_shared<NoModule>(name); };
     return {
         .facts = desktop::facts(),
-        .desk = desktop::desk(),
+        .systemServices = desktop::systemServices(),
         .web = desktop::webView(),
         .notifications = desktop::notifications(),
         .push = std::make_shared<NoPush>(),
@@ -56,7 +56,7 @@ void replaceDevice(std::optional<Device> with) { standIn = std::move(with); }
 
 void endDevice() {
     if (!standIn && !desktopOne) return;
-    device().desk->closeAlerts();
+    device().systemServices->closeAlerts();
     device().notifications->cancelAll();
     desktopOne.reset();
 }

@@ -25,10 +25,10 @@ class Facts {
 public:
     virtual ~Facts() = default;
     virtual Screen screen() const = 0;
-    virtual bool canTurn() const = 0; // true if the device has an accelerometer, so that deviceOrientation() works
+    virtual bool hasAccelerometer() const = 0; // true if the device has an accelerometer, so that deviceOrientation() works
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
-    virtual void turnScreen(Orientation orientation) = 0;
+    virtual void rotateScreen(Orientation orientation) = 0;
     // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
     virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0;
     virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
@@ -44,13 +44,13 @@ public:
 };
 
 // Services of the operating system: links, e-mail, alerts and memory.
-class Desk {
+class SystemServices {
 public:
-    virtual ~Desk() = default;
+    virtual ~SystemServices() = default;
     virtual bool openLink(const std::string& url) = 0; // http, https and mailto only; false: the link was not opened
     // Opens a new e-mail in the player's mail program. Returns false if the mail program cannot be started.
-    virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
-                            const std::vector<std::string>& attachments = {}) = 0;
+    virtual bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
+                              const std::vector<std::string>& attachments = {}) = 0;
     // Shows a message box. When the player has pressed a button, a later game step calls `answered` with the button's index.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                        Owner* owner, std::function<void(int button)> answered) = 0;
@@ -71,7 +71,7 @@ public:
     static constexpr const char* FOCUS_IN = "focusIn";
     static constexpr const char* FOCUS_OUT = "focusOut";
     virtual bool supported() const = 0;
-    virtual bool inside() const { return true; } // true: pages appear over the game; false: in the player's browser
+    virtual bool isEmbedded() const { return true; } // true: pages appear over the game; false: in the player's browser
     virtual void show(int x, int y, int width, int height) = 0;
     virtual void hide() = 0; // also deletes the history and cookies
     virtual void load(const std::string& url) = 0;
@@ -94,17 +94,17 @@ public:
     virtual void cancelAll() = 0;
 };
 
-// Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `enroll`. Links
-// in notifications are passed to App::invoke.
+// Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `requestToken`.
+// Links in notifications are passed to App::invoke.
 class Push : public Dispatcher {
 public:
-    // Sent after `enroll`. data: the token, a text with which a server can send notifications to this device.
+    // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
     static constexpr const char* TOKEN = "token";
-    // Sent after `enroll` if there is no token, for example because the player does not allow notifications.
+    // Sent after `requestToken` if there is no token, for example because the player does not allow notifications.
     static constexpr const char* REFUSED = "refused";
     static constexpr const char* OPENED = "opened"; // the player has clicked on a notification; data: record with its `id`
     virtual bool supported() const = 0;
-    virtual void enroll(const std::string& sender) = 0; // requests a notification token; call it again if none arrives
+    virtual void requestToken(const std::string& sender) = 0; // requests a notification token; call it again if none arrives
 };
 
 // A native module whose functions are called by name, for example store billing. Results that are not available immediately are
@@ -119,7 +119,7 @@ public:
 
 struct Device {
     std::shared_ptr<devices::Facts> facts;
-    std::shared_ptr<devices::Desk> desk;
+    std::shared_ptr<devices::SystemServices> systemServices;
     std::shared_ptr<devices::WebView> web;
     std::shared_ptr<devices::Notifications> notifications;
     std::shared_ptr<devices::Push> push;

@@ -38,10 +38,10 @@ public:
         if (SDL_GetDesktopDisplayMode(0, &monitor) != 0) monitor = {};
         return {std::max(options.width, monitor.w), std::max(options.height, monitor.h), options.dpi};
     }
-    bool canTurn() const override { return false; }
+    bool hasAccelerometer() const override { return false; }
     devices::Orientation deviceOrientation() const override { return devices::Orientation::Unknown; }
     devices::Orientation screenOrientation() const override { return devices::Orientation::Upright; }
-    void turnScreen(devices::Orientation) override {}
+    void rotateScreen(devices::Orientation) override {}
     void onRotationNotice(Owner*, std::function<bool()>) override {}
 
     std::string language() const override {

@@ -8,34 +8,34 @@ void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) {
     notices_.emplace_back(refOf(owner), std::move(notice));
 }
 
-bool Facts::turnDevice(devices::Orientation orientation) {
+bool Facts::rotateDevice(devices::Orientation orientation) {
     held = orientation;
     bool refused = false;
     for (const auto& [owner, notice] : std::vector(notices_)) refused = (owner && notice()) || refused;
     return refused;
 }
 
-bool Desk::openLink(const std::string& url) {
+bool SystemServices::openLink(const std::string& url) {
     if (opens) links.push_back(url);
     return opens;
 }
 
-bool Desk::openLetter(const std::string& to, const std::string& subject, const std::string& body,
-                      const std::vector<std::string>& attachments) {
+bool SystemServices::composeEmail(const std::string& to, const std::string& subject, const std::string& body,
+                                  const std::vector<std::string>& attachments) {
     if (opens) letters.push_back({to, subject, body, attachments});
     return opens;
 }
 
-void Desk::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-                 std::function<void(int)> answered) {
+void SystemServices::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                           Owner* owner, std::function<void(int)> answered) {
     alerts.push_back({title, message, buttons, refOf(owner), std::move(answered)});
 }
 
-std::vector<std::string> Desk::alertButtons() const {
+std::vector<std::string> SystemServices::alertButtons() const {
     return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons;
 }
 
-bool Desk::answerAlert(int button) {
+bool SystemServices::answerAlert(int button) {
     if (button < 0 || button >= int(alertButtons().size())) return false;
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
@@ -75,7 +75,7 @@ void Notifications::open(int id) {
     dispatch(OPENED, opened);
 }
 
-void Push::enroll(const std::string& sender) {
+void Push::requestToken(const std::string& sender) {
     senders.push_back(sender);
     if (!present) return dispatch(REFUSED);
     if (!token.empty()) timers().after(0, this, [this] { dispatch(TOKEN, token); });
@@ -88,7 +88,9 @@ Value Module::call(const std::string& function, const Value& arguments) {
     return answers.has(function) ? answers[function] : own;
 }
 
-Set::Set() { replaceDevice(Device{facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution}); }
+Set::Set() {
+    replaceDevice(Device{facts, systemServices, web, notifications, push, billing, social, gameServices, referrer, attribution});
+}
 Set::~Set() { replaceDevice({}); }
 
 } // namespace rt::scripted

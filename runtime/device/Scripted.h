@@ -16,10 +16,10 @@ struct Facts : devices::Facts {
     Value links = Value::list();
 
     devices::Screen screen() const override { return size; }
-    bool canTurn() const override { return accelerometer; }
+    bool hasAccelerometer() const override { return accelerometer; }
     devices::Orientation deviceOrientation() const override { return held; }
     devices::Orientation screenOrientation() const override { return shown; }
-    void turnScreen(devices::Orientation orientation) override { shown = orientation; }
+    void rotateScreen(devices::Orientation orientation) override { shown = orientation; }
     void onRotationNotice(Owner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
     std::string system() const override { return systemName; }
@@ -29,13 +29,13 @@ struct Facts : devices::Facts {
     Value networkInterfaces() const override { return links; }
 
     // Simulates that the player turns the device. Returns true if the game keeps the screen from rotating.
-    bool turnDevice(devices::Orientation orientation);
+    bool rotateDevice(devices::Orientation orientation);
 
 private:
     std::vector<std::pair<OwnerRef, std::function<bool()>>> notices_;
 };
 
-struct Desk : devices::Desk {
+struct SystemServices : devices::SystemServices {
     struct Alert {
         std::string title, message;
         std::vector<std::string> buttons;
@@ -52,8 +52,8 @@ struct Desk : devices::Desk {
     bool opens = true;         // false: links and e-mails cannot be opened
 
     bool openLink(const std::string& url) override;
-    bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
-                    const std::vector<std::string>& attachments) override;
+    bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
+                      const std::vector<std::string>& attachments) override;
     void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                std::function<void(int button)> answered) override;
     std::vector<std::string> alertButtons() const override;
@@ -103,11 +103,11 @@ struct Notifications : devices::Notifications {
 // As on a desktop, push notifications are not supported, unless a test sets `present` to true.
 struct Push : devices::Push {
     bool present = false;
-    std::string token; // the data of the TOKEN event after enroll(); empty: the event is not sent
+    std::string token; // the data of the TOKEN event after requestToken(); empty: the event is not sent
     std::vector<std::string> senders;
 
     bool supported() const override { return present; }
-    void enroll(const std::string& sender) override;
+    void requestToken(const std::string& sender) override;
 };
 
 struct Module : devices::Module {
@@ -123,7 +123,7 @@ struct Module : devices::Module {
 // All fake device interfaces. device() returns these fakes as long as this object exists, even if the test restarts the game.
 struct Set {
     std::shared_ptr<Facts> facts = std::make_shared<Facts>();
-    std::shared_ptr<Desk> desk = std::make_shared<Desk>();
+    std::shared_ptr<SystemServices> systemServices = std::make_shared<SystemServices>();
     std::shared_ptr<WebView> web = std::make_shared<WebView>();
     std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
     std::shared_ptr<Push> push = std::make_shared<Push>();

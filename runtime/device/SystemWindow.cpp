@@ -74,7 +74,7 @@ bool rt::desktop::activateWindow() {
 #endif
 }
 
-void rt::desktop::endOnlyWithServer() {
+void rt::desktop::installXErrorHandlers() {
 #ifdef SDL_VIDEO_DRIVER_X11
     // By default, Xlib calls exit() if the connection to the X server breaks. This would destroy static objects in an unsafe
     // order.

@@ -120,14 +120,14 @@ private:
 
     void listen() {
         const OwnerRef showing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
-        for (std::optional<std::string> line; showing && (line = program_->hear());) obey(*line);
+        for (std::optional<std::string> line; showing && (line = program_->hear());) execute(*line);
         if (!showing || !program_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
         app().key("back"); // simulates the back key, which closes the dialog around the page
     }
 
-    void obey(const std::string& line) {
+    void execute(const std::string& line) {
         std::istringstream words(line);
         std::string what, rest;
         int number = 0;
@@ -161,7 +161,7 @@ bool isSet(const char* variable) {
 
 } // namespace
 
-std::shared_ptr<devices::WebView> ownWebView() {
+std::shared_ptr<devices::WebView> embeddedWebView() {
     const bool possible = access(programPath().c_str(), X_OK) == 0 && (isSet("DISPLAY") || isSet("WAYLAND_DISPLAY"));
     return possible ? std::make_shared<OwnView>() : nullptr;
 }

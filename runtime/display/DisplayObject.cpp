@@ -171,7 +171,7 @@ void DisplayObject::dispatch(Event& event) {
 void DisplayObject::listTree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
 void DisplayObject::tellAdded() {
-    if (hears(ADDED)) dispatch(ADDED);
+    if (hasListener(ADDED)) dispatch(ADDED);
     if (!onStage()) return;
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
@@ -180,12 +180,12 @@ void DisplayObject::tellAdded() {
         // received the event.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
         node->staged_ = true;
-        if (node->hears(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
+        if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
 }
 
 void DisplayObject::tellRemoved() {
-    if (hears(REMOVED)) dispatch(REMOVED);
+    if (hasListener(REMOVED)) dispatch(REMOVED);
     tellRemovedFromStage();
 }
 
@@ -196,7 +196,7 @@ void DisplayObject::tellRemovedFromStage() {
     for (const DisplayPtr& node : nodes) {
         if (!node->staged_ || node->disposed() || node->onStage()) continue;
         node->staged_ = false;
-        if (node->hears(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
+        if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
 }
 

@@ -51,7 +51,7 @@ void Stage::sendFrame() {
     for (std::size_t i = 0; i < fingers_.size(); ++i) follow(fingers_[i].touch.id);
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
-    std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hears(FRAME); });
+    std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });
     for (const DisplayPtr& node : nodes)
         if (!node->disposed() && node->onStage()) node->dispatch(FRAME);
 }
@@ -159,7 +159,7 @@ void Stage::startPinch() {
     if (fingers_.size() != 2) return;
     const Finger &first = fingers_[0], &second = fingers_[1];
     for (const Weak<DisplayObject>& node : first.road) {
-        if (!node || !node->hears(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
+        if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
         const double distance = std::max((first.touch.global - second.touch.global).length(), 1.0);
         fingerPinch_ = {node, first.touch.id, second.touch.id, distance, distance};
         return;

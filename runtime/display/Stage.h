@@ -14,7 +14,7 @@ public:
     int pixelWidth() const { return width_; }
     int pixelHeight() const { return height_; }
     Sprite& content() { return *content_; } // contains the game
-    Sprite& above() { return *above_; }     // a layer in front of the game, for the launcher, alerts and the web view
+    Sprite& overlay() { return *above_; }   // a layer in front of the game, for the launcher, alerts and the web view
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
     // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object.

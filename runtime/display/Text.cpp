@@ -1,7 +1,7 @@
 #include "runtime/display/Text.h"
 
 #include "runtime/anim/Time.h"
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 #include "runtime/gpu/Painter.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 // The laid out lines and the texture of a text, which are kept between frames.
 struct Text::Drawn {
-    std::optional<Lettering> lettering;
+    std::optional<TextLayout> textLayout;
     std::vector<TextEffect> effects;
     TexturePtr texture;
     int width = 0, height = 0; // size of the texture in pixels
@@ -52,21 +52,23 @@ struct Text::Drawn {
 
     Bitmap picture() const {
         Bitmap bitmap(width, height);
-        lettering->draw(bitmap, {area.x, area.y}, effects, scale);
+        textLayout->draw(bitmap, {area.x, area.y}, effects, scale);
         return bitmap;
     }
 
     void draw(double wanted) {
-        const Rect inked = lettering->inked(effects, wanted);
-        scale = std::min(wanted, largestPicture / std::max({inked.width, inked.height, 1.0}));
-        const int neededWidth = int(std::ceil(inked.width * scale)) + 1, neededHeight = int(std::ceil(inked.height * scale)) + 1;
+        const Rect paintedBounds = textLayout->paintedBounds(effects, wanted);
+        scale = std::min(wanted, largestPicture / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
+        const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1,
+                  neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
         // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
         // Place the texture at a whole number of pixels from the box's corner, so that the lines do not shake when they are
         // redrawn.
-        area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
+        area = {std::floor(paintedBounds.x * scale) / scale, std::floor(paintedBounds.y * scale) / scale, width / scale,
+                height / scale};
         if (reused)
             texture->upload(picture());
         else
@@ -79,7 +81,7 @@ Text::Text(double width, double height, std::string text, TextFormat format)
     : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height), drawn_(std::make_shared<Drawn>()) {}
 
 void Text::changed(bool lines) {
-    if (lines) drawn_->lettering.reset();
+    if (lines) drawn_->textLayout.reset();
     drawn_->stale = true;
 }
 
@@ -125,13 +127,13 @@ void Text::setBox(double width, double height) {
     changed();
 }
 
-const Lettering& Text::lettering() const {
-    if (!drawn_->lettering) drawn_->lettering.emplace(text_, format_, fit_, width_, height_);
-    return *drawn_->lettering;
+const TextLayout& Text::textLayout() const {
+    if (!drawn_->textLayout) drawn_->textLayout.emplace(text_, format_, fit_, width_, height_);
+    return *drawn_->textLayout;
 }
 
-Rect Text::textBounds() const { return lettering().bounds(); }
-bool Text::fits() const { return lettering().fits(); }
+Rect Text::textBounds() const { return textLayout().bounds(); }
+bool Text::fits() const { return textLayout().fits(); }
 
 Rect Text::localBounds() const {
     switch (fit_) {
@@ -152,7 +154,7 @@ void Text::paint(Painter& painter) const {
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
     if (!painter.shows({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
-    if (lettering().empty()) return;
+    if (textLayout().empty()) return;
     Drawn& drawn = *drawn_;
     const bool outOfScale = drawn.outOfScale(scale);
     if (drawn.stale || outOfScale) {
@@ -164,7 +166,7 @@ void Text::paint(Painter& painter) const {
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
                 if (const auto lost = weak.lock();
-                    lost && lost->texture && lost->texture->storage() == texture.storage() && lost->lettering)
+                    lost && lost->texture && lost->texture->storage() == texture.storage() && lost->textLayout)
                     texture.upload(lost->picture());
             });
     }

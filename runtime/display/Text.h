@@ -41,7 +41,7 @@ struct TextEffect {
     bool operator==(const TextEffect&) const = default;
 };
 
-class Lettering;
+class TextLayout;
 
 // A text in a vector font, laid out in a box. Letters that extend beyond the box are not cut off.
 class Text : public DisplayObject {
@@ -69,7 +69,7 @@ public:
 
 private:
     struct Drawn;
-    const Lettering& lettering() const;
+    const TextLayout& textLayout() const;
     void changed(bool lines = true);
     std::string text_;
     TextFormat format_;

@@ -178,7 +178,7 @@ bool Gpu::start() {
     const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
     const std::string name = text(GL_RENDERER);
     software_ = name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
-    forgetful_ = text(GL_VENDOR).starts_with("NVIDIA");
+    losesRenderTargets_ = text(GL_VENDOR).starts_with("NVIDIA");
     GLint extensions = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {

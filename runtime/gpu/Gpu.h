@@ -71,7 +71,9 @@ public:
     Renderer::Mode mode() const { return mode_; }
     unsigned context() const { return context_; } // number of the OpenGL context; each new context gets a higher number
     bool software() const { return software_; }
-    bool forgetful() const { return forgetful_; } // true if the driver may lose the contents of render targets without notice
+    bool losesRenderTargets() const {
+        return losesRenderTargets_;
+    } // true if the driver may lose the contents of render targets without notice
     int largestTexture() const { return largestTexture_; }
 
     static std::set<Texture::Storage*>& storages(); // the storages of all textures that exist
@@ -87,7 +89,7 @@ private:
     SDL_Window* ownWindow_ = nullptr;
     void* glContext_ = nullptr;
     unsigned context_ = 0;
-    bool software_ = false, forgetful_ = false, blueFirst_ = false;
+    bool software_ = false, losesRenderTargets_ = false, blueFirst_ = false;
     int largestTexture_ = 2048, multisampled_ = 0;
     Program programs_[8];
     GLuint white_ = 0, samplers_[4] = {}, vertexArray_ = 0, indices_ = 0;

@@ -45,7 +45,7 @@ public:
 
     bool drawIfChanged(Stage& stage) override {
         if (!stage.visible()) return false;
-        if (gpu_.forgetful()) refresh();
+        if (gpu_.losesRenderTargets()) refresh();
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::Target target = screen();

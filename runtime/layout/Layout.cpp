@@ -1,7 +1,7 @@
 #include "runtime/layout/Layout.h"
 
 #include "runtime/data/Log.h"
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 #include "runtime/layout/Svg.h"
 #include "runtime/layout/SvgBounds.h"
 #include "runtime/layout/SvgDrawing.h"

@@ -1,6 +1,6 @@
 #include "runtime/layout/SvgBounds.h"
 
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 #include "runtime/gpu/Cairo.h"
 #include "runtime/layout/SvgEffects.h"
 
@@ -315,7 +315,7 @@ private:
         TextFormat format;
         format.size = number(node, "font-size", 12);
         if (const auto size = numbers(inherited(node, "font-size")); !size.empty()) format.size = size.front();
-        const Rect area = Lettering(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
+        const Rect area = TextLayout(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
         const std::string anchor = inherited(node, "text-anchor");
         const double shift = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
         return place.bounds(

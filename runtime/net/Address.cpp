@@ -68,11 +68,11 @@ Address::Address(std::string_view url) {
     host = lowered(rest);
 }
 
-bool Address::liesAt(const Address& place) const {
+bool Address::isWithin(const Address& place) const {
     return scheme == place.scheme && host == place.host && port == place.port && path.starts_with(place.path);
 }
 
-bool Address::keepsSecrets() const {
+bool Address::isSecure() const {
     const bool isLoopback = host.starts_with("127.") && host.find_first_not_of("0123456789.") == host.npos;
     return (scheme == "https" && !host.empty()) || (scheme == "http" && (isLoopback || host == "localhost" || host == "[::1]"));
 }
@@ -85,7 +85,7 @@ std::string withQuery(std::string_view url, const Value& variables) {
     return address;
 }
 
-Value variablesOf(std::string_view form) {
+Value parseQuery(std::string_view form) {
     Value variables = Value::record();
     for (const auto part : std::views::split(form, '&')) {
         std::string name(part.begin(), part.end());

@@ -16,14 +16,14 @@ struct Address {
     explicit Address(std::string_view url);
     bool isWebPage() const { return scheme == "http" || scheme == "https"; }
     // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
-    bool liesAt(const Address& place) const;
+    bool isWithin(const Address& place) const;
     // true if nobody else can read data sent to this address, because it uses https or the server runs on this machine
-    bool keepsSecrets() const;
+    bool isSecure() const;
 };
 
 // Appends the members of the record `variables` to the URL as a percent-encoded query.
 std::string withQuery(std::string_view url, const Value& variables);
 // Parses a query or a fragment, such as "a=1&b=2", into a record of texts.
-Value variablesOf(std::string_view form);
+Value parseQuery(std::string_view form);
 
 } // namespace rt

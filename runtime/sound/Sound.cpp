@@ -35,7 +35,7 @@ constexpr double volumeStep = 0.4 / 15;
 
 // A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
 // device.
-constexpr auto patience = 3s;
+constexpr auto timeout = 3s;
 // After the game has been in the background for this long, the sound device is closed to save power.
 constexpr auto rest = 60s;
 
@@ -101,7 +101,7 @@ public:
 
     // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
     // requesting sound data.
-    bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < patience; }
+    bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < timeout; }
 
     // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
     std::set<Channel> play(const Wishes& wishes) {
@@ -277,7 +277,7 @@ private:
                 device = std::make_unique<Device>(missing);
                 if (!device->works() && !missing) complain("No sound device");
                 missing = !device->works();
-                nextTry = Clock::now() + patience;
+                nextTry = Clock::now() + timeout;
             }
             if (device && (!device->works() || Clock::now() - inSight > rest)) device.reset();
             const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();

@@ -171,7 +171,7 @@ std::string programName() {
 // The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
 int heldName = -1, heldLock = -1;
 
-void letGo() {
+void release() {
     for (int* const held : {&heldName, &heldLock})
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
@@ -186,7 +186,7 @@ bool takeName(const std::string& folder) {
     heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(heldName, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
     const bool taken = errno == EADDRINUSE;
-    letGo();
+    release();
     return !taken;
 }
 
@@ -346,22 +346,22 @@ Files& bundle() {
     return files;
 }
 
-bool claimStorage() {
+bool lockStorage() {
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
     const bool claimed = takeName(folder) && takeLock(folder);
-    if (!claimed) letGo();
+    if (!claimed) release();
     if (claimed && isPlayersFolder()) closeToOthers(folder);
     return claimed;
 }
 
-bool holdsStorage() { return heldName >= 0; }
+bool hasStorageLock() { return heldName >= 0; }
 
 bool isPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) {
-    letGo();
+    release();
     storage() = Files(fs::absolute(folder).string());
 }
 

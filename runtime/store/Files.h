@@ -52,9 +52,9 @@ void setStorageFolder(const std::string& folder);
 bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
 // Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
 // already uses the folder.
-bool claimStorage();
-// True if claimStorage() has made sure that no other process on this computer uses the folder. Also works without file locks.
-bool holdsStorage();
+bool lockStorage();
+// True if lockStorage() has made sure that no other process on this computer uses the folder. Also works without file locks.
+bool hasStorageLock();
 std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 
 void endFileWrites(); // waits until all files passed to writeLater() are written, then ends the writer's thread

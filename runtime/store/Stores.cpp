@@ -65,7 +65,7 @@ public:
         if (!exists()) takeRescued(); // the game may have been killed in the middle of takeRescued()
         if (open()) return true;
         if (!isWritable()) return openForReading();
-        if (!vfs_ && holdsStorage() && !keepsLocks()) {
+        if (!vfs_ && hasStorageLock() && !keepsLocks()) {
             log::warn("The player's folder does not support file locks");
             vfs_ = "unix-none";
             if (open()) return true;
@@ -150,10 +150,10 @@ private:
         damaged_ = false;
         // Milliseconds to wait if the database is locked. Each flush tries to open the database again, so only the first attempt
         // waits.
-        const int patience = std::exchange(locked_, false) ? 0 : 500;
+        const int timeout = std::exchange(locked_, false) ? 0 : 500;
         // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
         // progress even from a full disk.
-        if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
+        if (!openHandle(file()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
@@ -292,16 +292,16 @@ public:
         if (database_.isOpen() && database_.write(name, {})) store.saved = "";
     }
 
-    Obstacle obstacle() const override {
-        if (!database_.isWritable()) return Obstacle::ReadOnly;
-        return database_.isLocked() ? Obstacle::Locked : Obstacle::FullDisk;
+    FlushError flushError() const override {
+        if (!database_.isWritable()) return FlushError::ReadOnly;
+        return database_.isLocked() ? FlushError::Locked : FlushError::FullDisk;
     }
 
-    Loss lossOf(std::string_view name) const override {
+    LoadError loadErrorOf(std::string_view name) const override {
         const auto store = opened_.find(name);
-        if (store == opened_.end()) return Loss::None;
-        if (!store->second.loaded) return database_.exists() ? Loss::Locked : Loss::None;
-        return store->second.damaged ? Loss::Damaged : Loss::None;
+        if (store == opened_.end()) return LoadError::None;
+        if (!store->second.loaded) return database_.exists() ? LoadError::Locked : LoadError::None;
+        return store->second.damaged ? LoadError::Damaged : LoadError::None;
     }
 
     std::vector<std::string> names() const override {

@@ -15,13 +15,13 @@ public:
     virtual Value open(std::string_view name) = 0; // returns the record itself, not a copy: all callers change the same record
     virtual bool flush() = 0;                      // false if the records could not be written; the saved data is then unchanged
     virtual bool sync() = 0;                       // like flush(), but also waits until the data is safe from a power cut
-    enum class Obstacle { FullDisk, Locked, ReadOnly };
-    virtual Obstacle obstacle() const = 0; // the reason why the last call of flush() has failed
+    enum class FlushError { FullDisk, Locked, ReadOnly };
+    virtual FlushError flushError() const = 0; // the reason why the last call of flush() has failed
     // Tells why the saved data of an opened record is missing.
     // - Damaged: the damaged data is kept as a backup.
     // - Locked: usually, another program has locked the data. The next successful flush loads the data.
-    enum class Loss { None, Damaged, Locked };
-    virtual Loss lossOf(std::string_view name) const = 0;
+    enum class LoadError { None, Damaged, Locked };
+    virtual LoadError loadErrorOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data
     virtual std::vector<std::string> names() const = 0;        // names of all opened or saved records, sorted
     virtual std::size_t size(std::string_view name) const = 0; // bytes that the record needs when it is saved

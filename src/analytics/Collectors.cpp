@@ -1,13 +1,13 @@
 #include "analytics/Collectors.h"
 
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "runtime/data/Json.h"
 
 namespace hollyfen::collectors {
 
-rt::Value settings() { return Deployment::settings()["analytics"]; }
+rt::Value settings() { return ServerConfig::settings()["analytics"]; }
 
-std::string onWire(const rt::Value& value) { return value.isBoolean() ? rt::json::write(value) : value.text(); }
+std::string toQueryText(const rt::Value& value) { return value.isBoolean() ? rt::json::write(value) : value.text(); }
 
 rt::HttpRequest query(const std::string& address, const rt::Value& fields) {
     rt::HttpRequest request;
@@ -15,7 +15,8 @@ rt::HttpRequest query(const std::string& address, const rt::Value& fields) {
     request.quiet = true; // do not log failures, because the address may contain a key
     char joint = address.find('?') == address.npos ? '?' : '&';
     for (const auto& [name, value] : fields.members())
-        if (value.exists()) request.url += std::exchange(joint, '&') + rt::urlEncode(name) + '=' + rt::urlEncode(onWire(value));
+        if (value.exists())
+            request.url += std::exchange(joint, '&') + rt::urlEncode(name) + '=' + rt::urlEncode(toQueryText(value));
     return request;
 }
 

@@ -8,10 +8,10 @@
 // Functions for all classes that send data to statistics services. The game never waits for the responses of these services.
 namespace hollyfen::collectors {
 
-// Returns the addresses and keys of the statistics services. They are part of the server settings (see Deployment).
+// Returns the addresses and keys of the statistics services. They are part of the server settings (see ServerConfig).
 rt::Value settings();
 
-std::string onWire(const rt::Value& value); // returns the value as text; a boolean becomes "true" or "false"
+std::string toQueryText(const rt::Value& value); // returns the value as text; a boolean becomes "true" or "false"
 
 // Returns a GET request with the members of `fields` as its query. Absent members are left out.
 rt::HttpRequest query(const std::string& address, const rt::Value& fields);

@@ -170,7 +170,7 @@ void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options op
 }
 
 std::string KontagentApi::genUniqueTrackingTag() {
-    return rt::md5(fmt::format("{}{}", std::int64_t(rt::wallClock()), rt::looks().below(10'000))).substr(0, 16);
+    return rt::md5(fmt::format("{}{}", std::int64_t(rt::wallClock()), rt::visualRandom().below(10'000))).substr(0, 16);
 }
 
 std::string KontagentApi::genShortUniqueTrackingTag() { return genUniqueTrackingTag().substr(0, 8); }

@@ -48,7 +48,7 @@ void TrackChannel::sendCustom(std::string_view type, int value, std::string_view
 // Returns a hash of the secret and of all values, sorted by their names.
 std::string TrackChannel::signature(const Value& fields) const {
     std::vector<std::string> pairs;
-    for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::onWire(value));
+    for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::toQueryText(value));
     std::ranges::sort(pairs);
     std::string text;
     for (const std::string& pair : pairs) {

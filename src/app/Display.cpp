@@ -92,7 +92,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
     // When the player restarts a level, `key` stays the same, but the player has left the old level.
-    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
+    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
@@ -214,7 +214,7 @@ void Display::initMap() {
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
     if (previous_ != GAME_SCREEN) map_->startFromMenu();
-    EndGameDialogManager::tellUntoldWin();
+    EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
 }
 
@@ -239,7 +239,7 @@ void Display::onUpdateMap() {
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
     // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
-    if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin();
+    if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
 
@@ -271,7 +271,7 @@ void Display::freezeAll() {
 void Display::unfreezeAll() {
     // After a win, the map and its panel stay frozen until the results dialog appears. Freeze them again, because the panel may
     // have just been created.
-    if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
+    if (isMap() && EndGameDialogManager::hasPendingResults()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);
     Map::unfreezeMap();

@@ -32,7 +32,7 @@ void open(const std::string& subject, const std::string& body) {
     const std::string recipient = at == std::string::npos
                                       ? std::string()
                                       : rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
-    rt::device().desk->openLink("mailto:" + recipient + "?subject=" + encoded(subject) + "&body=" + encoded(body));
+    rt::device().systemServices->openLink("mailto:" + recipient + "?subject=" + encoded(subject) + "&body=" + encoded(body));
 }
 
 std::string socialId() {

@@ -34,7 +34,7 @@ class Answers : public Shell {
 
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
     bool isPlaying() const override { return Display::isGame() || Display::isMinesweeperGame(); }
-    bool refusesTurn() const override {
+    bool blocksRotation() const override {
         return WheelDialog::isRoll || MegaHarvest::isActive() || CookCollectsVegetables::onScreen ||
                MegaHarvesterPanel::PanelOnScreen || (RateDialog::existing() && RateDialog::blockOrientation);
     }
@@ -50,9 +50,9 @@ class Answers : public Shell {
 
     // -- the windows
 
-    bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
+    bool blocksNewWindows() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
     bool refusesHideAll() const override {
-        return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::resultsAreDue();
+        return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::hasPendingResults();
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {

@@ -9,9 +9,9 @@
 #include "assets/AssetUpdate.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
-#include "assets/Deployment.h"
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
+#include "assets/ServerConfig.h"
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
@@ -125,14 +125,14 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Res::boosters = embedded("boosters.json");
     Res::seed_packs = embedded("coin_packs.json");
     for (const char* language : LangManager::ALL) Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
-    Res::mob_urls = rt::json::write(Deployment::settings());
+    Res::mob_urls = rt::json::write(ServerConfig::settings());
 }
 
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
     // Check the folders before the first save. Otherwise, the alert about a failed save wrongly says that the player can play.
-    if (const std::string folder = AssetUpdate::closedFolder(); !folder.empty()) return giveUp(folder);
+    if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
@@ -189,7 +189,7 @@ void HollyfenLauncherMobile::preloadAssets() {
     rt::app().off(rt::App::ACTIVATE, this);
     rt::app().off(rt::App::DEACTIVATE, this);
     game_ = rt::make<Main>();
-    rt::stage().above().addAt(game_, 0);
+    rt::stage().overlay().addAt(game_, 0);
 }
 
 // Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all

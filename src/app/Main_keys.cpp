@@ -96,11 +96,11 @@ constexpr BackRule backRules[] = {
     {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, nothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, nothing},
-    {[] { return EndGameDialogManager::resultsAreDue() && Dialog::queue().empty(); }, nothing},
+    {[] { return EndGameDialogManager::hasPendingResults() && Dialog::queue().empty(); }, nothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
     {[] { return !Root3d::instance->touchable(); }, nothing},
     {hasArmedBooster, [] { GamePanel::instance->deactivateManualBooster(true); }},
-    {Dialog::holdsScreen, closeWindow},
+    {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
      [] { MinesweeperGamePanel::currentInstanse->quit(); }, true},
@@ -130,7 +130,7 @@ void Main::onBackKey() {
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
     // Do not open the settings panel behind a window or behind the tutorial. If a booster is selected, do not cover its button.
-    if (Dialog::holdsScreen() || isTeaching() || hasArmedBooster()) return;
+    if (Dialog::isAnyOpenOrQueued() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();
     else

@@ -65,7 +65,7 @@ void PrePreloaderMobile::startLauncher() {
     const auto launcher = rt::make<HollyfenLauncherMobile>();
     preloaderLogo_->destruct();
     progressView_->destruct();
-    rt::stage().above().add(launcher);
+    rt::stage().overlay().add(launcher);
     removeFromParent(true);
 }
 

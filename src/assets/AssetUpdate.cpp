@@ -1,6 +1,6 @@
 #include "assets/AssetUpdate.h"
 
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/GameUtils.h"
@@ -24,7 +24,7 @@ namespace {
 
 // Milliseconds between two checks of the internet connection. Also the timeout for a check, and for a download that receives no
 // data.
-constexpr double patience = 5000;
+constexpr double timeout = 5000;
 constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
 constexpr int steps[] = {20, 40, 60, 80, 100}; // the download progress is reported to the statistics at these percentages
@@ -102,8 +102,8 @@ bool AssetUpdate::isComplete() {
                                  VersionGame::appVersionString();
 }
 
-std::string AssetUpdate::closedFolder() {
-    return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
+std::string AssetUpdate::unwritableFolder() {
+    return isComplete() ? std::string() : rt::unwritableFolder(rt::storage().root(), assetFolder);
 }
 
 bool AssetUpdate::hasWantedSize() {
@@ -114,13 +114,13 @@ bool AssetUpdate::hasWantedSize() {
 }
 
 void AssetUpdate::closeAlert() {
-    if (std::exchange(alerted_, false)) rt::device().desk->closeAlerts();
+    if (std::exchange(alerted_, false)) rt::device().systemServices->closeAlerts();
 }
 
 void AssetUpdate::alert(const char* message, std::function<void()> answered) {
     picture_.setInfo("Waiting for connection");
     if (std::exchange(alerted_, true)) return;
-    rt::device().desk->alert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
+    rt::device().systemServices->alert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
         alerted_ = false;
         if (answered && !finished_) answered();
     });
@@ -139,16 +139,16 @@ void AssetUpdate::ping(const std::string& address) {
         known().reachable[address] = false;
         return;
     }
-    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, patience, [this, address](bool reachable) {
+    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, timeout, [this, address](bool reachable) {
         const bool isMain = address == ofSettings(AssetsLoader::settings().config);
         if (!reachable || !isMain || chosen_) return;
         known().reachable[address] = true;
         choose(address);
     });
-    probe->setIdleTimeout(patience);
+    probe->setIdleTimeout(timeout);
     if (isBeside(address)) probe->allowFile();
     probe->start();
-    rt::timers().after(patience, this, [this, address] {
+    rt::timers().after(timeout, this, [this, address] {
         const auto ended = pings_.find(address);
         if (ended == pings_.end()) return;
         const bool reachable = ended->second->reachable();
@@ -196,11 +196,11 @@ void AssetUpdate::checkNetwork() {
     stopWatching();
     probed_ = false;
     const std::string& address = known().probeAddress;
-    probe_ = std::make_unique<rt::Reachability>(address, patience, [this](bool reachable) { onProbe(reachable); });
-    probe_->setIdleTimeout(patience);
+    probe_ = std::make_unique<rt::Reachability>(address, timeout, [this](bool reachable) { onProbe(reachable); });
+    probe_->setIdleTimeout(timeout);
     if (isBeside(address)) probe_->allowFile();
     probe_->start();
-    watchdog_ = rt::timers().after(patience, this, [this] { onWatchdog(); });
+    watchdog_ = rt::timers().after(timeout, this, [this] { onWatchdog(); });
 }
 
 void AssetUpdate::stopWatching() {
@@ -216,7 +216,7 @@ void AssetUpdate::onProbe(bool reachable) {
 
 void AssetUpdate::onWatchdog() {
     // A running download can delay the response to the connection check. So also check whether the update still makes progress.
-    const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
+    const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= timeout : !loading_ && index_ == 0;
     if (!probed_ && stuck) { // there is no internet connection
         rt::http().cancel(request_);
         loading_ = false;
@@ -303,7 +303,7 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     known().config = config;
     failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    Shell::get().onRemoteConfig(Deployment::believes(source_) ? Deployment::with(config) : Deployment::settings());
+    Shell::get().onRemoteConfig(ServerConfig::trusts(source_) ? ServerConfig::with(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
     const bool fromMain = source_ == ofSettings(AssetsLoader::settings().config);

@@ -25,7 +25,7 @@ public:
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
     // Returns the first asset folder without write permission. Empty: there is none, or all assets are already installed.
-    static std::string closedFolder();
+    static std::string unwritableFolder();
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.

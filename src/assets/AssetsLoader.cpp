@@ -1,7 +1,7 @@
 #include "assets/AssetsLoader.h"
 
 #include "assets/AssetUpdate.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/Shell.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 AssetsLoader::Settings readSettings() {
-    const rt::Value assets = Deployment::settings()["assets"];
+    const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
     return {.config = assets["config"].text(),
             .configBackup = assets["config_backup"].text(),

@@ -153,7 +153,7 @@ void Root3dAsset::loadGameBitmapFont() { registerFont(EXTRA_VALUE_FONT, ATLAS_CR
 void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_FONT); }
 
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
-    const auto image = rt::stage().above().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
+    const auto image = rt::stage().overlay().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
     // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {

@@ -82,17 +82,17 @@ const char* nameOf(Orientation orientation) {
     return "unknown";
 }
 
-void turnScreen(Orientation orientation) {
+void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
     TimeoutUtil::timeout(
         watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
-    rt::device().facts->turnScreen(orientation);
+    rt::device().facts->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
 // Returns true while the screen must not be rotated, for example because it shows a web page.
-bool mustStay() { return WebBrowser::onScreen || Shell::get().refusesTurn(); }
+bool mustStay() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
 void checkOrientation() {
     if (!watch->systemOrientOn || !Dim::autoOrient || mustStay()) return;
@@ -104,7 +104,7 @@ void checkOrientation() {
         } else if (!watch->prevOrientation) {
             watch->prevOrientation = device;
         } else {
-            if (watch->prevOrientation == device) turnScreen(*wanted);
+            if (watch->prevOrientation == device) rotateScreen(*wanted);
             watch->prevOrientation.reset();
         }
     }
@@ -137,7 +137,7 @@ void DimensionManager::init() {
         screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 
     onResize();
-    if (rt::device().facts->canTurn()) rt::timers().every(checkEvery, watch.get(), checkOrientation);
+    if (rt::device().facts->hasAccelerometer()) rt::timers().every(checkEvery, watch.get(), checkOrientation);
     rt::device().facts->onRotationNotice(watch.get(), refuseTurn);
 }
 

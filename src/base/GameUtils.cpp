@@ -71,8 +71,8 @@ void GameUtils::activateGlobalTouch() {
     touchBlocker->dispose();
 }
 
-int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::looks().unit() * max + min + 0.5)); }
+int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::visualRandom().unit() * max + min + 0.5)); }
 
-int GameUtils::randomize() { return rt::looks().unit() > 0.5 ? 1 : -1; }
+int GameUtils::randomize() { return rt::visualRandom().unit() > 0.5 ? 1 : -1; }
 
 } // namespace hollyfen

@@ -104,14 +104,14 @@ void SharedManager::flushData() {
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
     if (std::exchange(told, true)) return;
-    switch (rt::stores().obstacle()) {
-    case rt::Stores::Obstacle::FullDisk:
+    switch (rt::stores().flushError()) {
+    case rt::Stores::FlushError::FullDisk:
         return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, [] {
             flushData();
             told = false; // show the alert again if a later flush fails
         });
-    case rt::Stores::Obstacle::ReadOnly: return StorageAlerts::cannotSave();
-    case rt::Stores::Obstacle::Locked: return StorageAlerts::saveLocked();
+    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::cannotSave();
+    case rt::Stores::FlushError::Locked: return StorageAlerts::saveLocked();
     }
 }
 

@@ -12,7 +12,7 @@ namespace hollyfen {
 class Shell {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete";
-    static constexpr const char* SCREEN_LEFT = "screen_left";
+    static constexpr const char* SCREEN_CLOSED = "screen_left";
 
     static Shell& get() { return *present(); }
     static void set(Shell& shell) { present() = &shell; } // `shell` must never be destroyed
@@ -20,9 +20,9 @@ public:
 
     // -- screens
 
-    virtual rt::Dispatcher& application() { return nobody_; } // dispatches RESIZE_RECALCULATION_COMPLETE and SCREEN_LEFT
+    virtual rt::Dispatcher& application() { return nobody_; } // dispatches RESIZE_RECALCULATION_COMPLETE and SCREEN_CLOSED
     virtual bool isPlaying() const { return false; }          // true while a level or the mini-game is on the screen
-    virtual bool refusesTurn() const { return false; }        // true while the screen must not be rotated
+    virtual bool blocksRotation() const { return false; }     // true while the screen must not be rotated
     virtual void freezeAll() {}                               // disables touches on the map behind the windows
     virtual void unfreezeAll() {}
     virtual void onLauncherFaded() {}
@@ -35,7 +35,7 @@ public:
 
     // -- windows
 
-    virtual bool holdsWindowsBack() const { return false; }
+    virtual bool blocksNewWindows() const { return false; }
     virtual bool refusesHideAll() const { return false; }
     virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}

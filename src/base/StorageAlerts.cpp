@@ -27,8 +27,8 @@ constexpr Alert readOnly{{"Nothing can be saved!",
                           "The game may not write to its folder. You can play, but what you reach is lost when you leave.", "OK"},
                          {"Сохранить ничего нельзя!",
                           "Игре нельзя записывать в свою папку. Играть можно, но при выходе всё достигнутое пропадёт.", "OK"}};
-constexpr Alert closedFolder{{"The game cannot start!", "It may not write to its folder {}.", "OK"},
-                             {"Игра не может запуститься!", "Ей нельзя записывать в свою папку {}.", "OK"}};
+constexpr Alert unwritableFolder{{"The game cannot start!", "It may not write to its folder {}.", "OK"},
+                                 {"Игра не может запуститься!", "Ей нельзя записывать в свою папку {}.", "OK"}};
 constexpr Alert damaged{{"Your saved game is damaged!", "It has been put aside on this device, and you begin anew.", "OK"},
                         {"Сохранённая игра повреждена!", "Она отложена на этом устройстве, а вы начинаете заново.", "OK"}};
 constexpr Alert locked{{"Your saved game is in use!",
@@ -40,7 +40,7 @@ constexpr Alert locked{{"Your saved game is in use!",
 const Texts& textsOf(const Alert& alert) { return rt::device().facts->language() == "ru" ? alert.russian : alert.english; }
 
 void show(const Texts& texts, const std::string& message, std::function<void(int)> answered = {}) {
-    rt::device().desk->alert(texts.title, message, {texts.button}, rt::forever(), std::move(answered));
+    rt::device().systemServices->alert(texts.title, message, {texts.button}, rt::forever(), std::move(answered));
 }
 void show(const Alert& alert) { show(textsOf(alert), textsOf(alert).message); }
 
@@ -55,7 +55,7 @@ void StorageAlerts::diskFull(std::int64_t bytesNeeded, std::function<void()> ref
 
 void StorageAlerts::cannotSave() { show(readOnly); }
 void StorageAlerts::cannotStart(const std::string& folder, std::function<void()> answered) {
-    const Texts& texts = textsOf(closedFolder);
+    const Texts& texts = textsOf(unwritableFolder);
     show(texts, fmt::format(fmt::runtime(texts.message), folder), [answered = std::move(answered)](int) { answered(); });
 }
 void StorageAlerts::saveDamaged() { show(damaged); }

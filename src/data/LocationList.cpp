@@ -122,7 +122,7 @@ void LocationList::checkEpisodeComplete(int level) {
     // completes the location.
     const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
     if (!location || level != Main::player.level() || wasWon) return;
-    EpisodeCompletedDialog::tellOf(location);
+    EpisodeCompletedDialog::showForLocation(location);
 }
 
 } // namespace hollyfen

@@ -228,9 +228,9 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
 
 // Saves the win immediately, because the program may be closed before the level ends.
 void BubbleMain::onTargetsMet() {
-    // Wait until the last collected piece has been added to the quest progress, because keepWin() also saves this progress.
+    // Wait until the last collected piece has been added to the quest progress, because saveWin() also saves this progress.
     rt::timers().after(0, field_.get(), [this] {
-        if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
+        if (!field_->isGameFinished()) EndGameDialogManager::saveWin();
     });
 }
 

@@ -123,10 +123,10 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void playOn(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
+    void continueLevel(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
 
     // -- BubbleMain_end.cpp
-    bool isSpent() const; // true if the player has no moves left, or no time left on a timed level
+    bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
     void endGameMobile();
@@ -134,7 +134,7 @@ private:
     void showLevelCompleteBoss();
     void onHideLevelComplete();
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
-    std::function<void()> ifStillHere(void (BubbleMain::*call)());
+    std::function<void()> unlessDisposed(void (BubbleMain::*call)());
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;

@@ -31,12 +31,14 @@ int lossOf(const std::string& type) {
 
 } // namespace
 
-bool BubbleMain::isSpent() const { return (gdata->type == Game::ON_TIME ? gdata->timeLeft() : gdata->movesLeft()) <= 0; }
+bool BubbleMain::isOutOfMovesOrTime() const {
+    return (gdata->type == Game::ON_TIME ? gdata->timeLeft() : gdata->movesLeft()) <= 0;
+}
 
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(pendingCheck_);
-    if (field_->isAnythingUnderWay()) {
+    if (field_->hasPendingWork()) {
         field_->lockField();
         pendingCheck_ = rt::timers().after(flightCheckPeriod, field_.get(), [this, code] { checkEndGame(code); });
         return;
@@ -52,8 +54,8 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::keepWin(); // save the win again after each turn, because the score may be higher now
-    if (isSpent() || (!isTimed && gdata->level == 1)) {
+    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+    if (isOutOfMovesOrTime() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
     }
@@ -63,7 +65,7 @@ bool BubbleMain::conditionForWinner() {
 }
 
 bool BubbleMain::conditionForLoser() {
-    if (isSpent() && !levelTargets().checkTargets())
+    if (isOutOfMovesOrTime() && !levelTargets().checkTargets())
         endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
     else if (field_->hasExpiredCherryBomb())
         endGame(END_GAME_CHERRY_BOOM);
@@ -106,7 +108,7 @@ void BubbleMain::endGameMobile() {
     EndGameDialogManager::endGameDialogsMobile();
 }
 
-std::function<void()> BubbleMain::ifStillHere(void (BubbleMain::*call)()) {
+std::function<void()> BubbleMain::unlessDisposed(void (BubbleMain::*call)()) {
     return [level = rt::Weak<BubbleMain>(this), call] {
         if (level) (level.get()->*call)();
     };
@@ -115,7 +117,7 @@ std::function<void()> BubbleMain::ifStillHere(void (BubbleMain::*call)()) {
 void BubbleMain::showLevelCompleteNormal() {
     SoundManager::playMusic(MSound::MUSIC_WIN, false);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = ifStillHere(&BubbleMain::onHideLevelComplete);
+    banner.onHideComplete = unlessDisposed(&BubbleMain::onHideLevelComplete);
     banner.showNormal();
 }
 
@@ -127,7 +129,7 @@ void BubbleMain::onHideLevelComplete() {
 void BubbleMain::showLevelCompleteBoss() {
     SoundManager::playMusic(MSound::BOSS_WIN, true);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = ifStillHere(&BubbleMain::endGameMobile);
+    banner.onHideComplete = unlessDisposed(&BubbleMain::endGameMobile);
     banner.showBoss();
 }
 

@@ -133,22 +133,22 @@ void BubbleMain::onAddMoves(rt::Event& event) {
     const Grant grant = grantOf(event.data, "Moves");
     gdata->moves -= grant.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    playOn(grant.cherryBombs, stuck);
+    continueLevel(grant.cherryBombs, stuck);
 }
 
 void BubbleMain::onAddTime(rt::Event& event) {
     const Grant grant = grantOf(event.data, "Time");
     gdata->setTimeLeft(gdata->timeLeft() + grant.amount);
-    playOn(grant.cherryBombs, true);
+    continueLevel(grant.cherryBombs, true);
     startCountdown();
 }
 
-void BubbleMain::playOn(int cherryBombs, bool reopen) {
+void BubbleMain::continueLevel(int cherryBombs, bool reopen) {
     const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
     // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
-    if (hadEnded || (reopen && field_->takesPresses())) field_->assurePossibleMoves();
+    if (hadEnded || (reopen && field_->acceptsInput())) field_->assurePossibleMoves();
 }
 
 void BubbleMain::checkJammed() {

@@ -33,10 +33,10 @@
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "quests/StartCheckers.h"
-#include "server/AwaitedWin.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
+#include "server/UnreportedWin.h"
 #include "server/services/GP.h"
 #include "shop/wheel/WheelDialog.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
@@ -262,18 +262,19 @@ int priorityOf(const SocApiUser& user) {
 
 const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata; }
 
-void EndGameDialogManager::keepWin() {
+void EndGameDialogManager::saveWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
-    const Connection::OneSave together;
-    Connection::keepWin(level.gdata->level, level.gdata->score);
-    AwaitedWin::setQuests(quests().localStorage() ? countsOfWin(level) : rt::Value::list());
+    const Connection::SaveTransaction together;
+    Connection::saveWin(level.gdata->level, level.gdata->score);
+    UnreportedWin::setQuests(quests().localStorage() ? countsOfWin(level) : rt::Value::list());
 }
 
-void EndGameDialogManager::tellUntoldWin() {
-    const int level = AwaitedWin::takeUntold();
+void EndGameDialogManager::showMissedUnlocks() {
+    const int level = UnreportedWin::takeUnseenWin();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
-    if (const int location = LocationList::getInstance().locationEndingAt(level)) EpisodeCompletedDialog::tellOf(location);
+    if (const int location = LocationList::getInstance().locationEndingAt(level))
+        EpisodeCompletedDialog::showForLocation(location);
     offerMapLesson(level);
 }
 
@@ -290,7 +291,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) keepWin(); // save the win now, because it is reported to the server later
+    if (isWon()) saveWin(); // save the win now, because it is reported to the server later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
@@ -312,7 +313,7 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
     window.show();
 }
 
-bool EndGameDialogManager::resultsAreDue() {
+bool EndGameDialogManager::hasPendingResults() {
     const auto isDue = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
     return isDue(LevelCompletedResultsDialog::existing()) || isDue(BossLevelCompletedResultsDialog::existing());
 }

@@ -143,7 +143,8 @@ int Game::getLvlCompletePercentForStat() const {
 }
 
 int Game::getRandomBaseTypeFromEnabled() const {
-    return enabledBaseTypes_.empty() ? -1 : enabledBaseTypes_[std::size_t(rt::rules().below(int(enabledBaseTypes_.size())))];
+    return enabledBaseTypes_.empty() ? -1
+                                     : enabledBaseTypes_[std::size_t(rt::gameplayRandom().below(int(enabledBaseTypes_.size())))];
 }
 
 void Game::initSandWorm() {

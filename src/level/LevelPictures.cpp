@@ -20,13 +20,13 @@ struct PictureCache : LevelPart {
 } // namespace
 
 const rt::TexturePtr& LevelPictures::one(std::string_view name) const {
-    auto& stills = ofLevel<PictureCache>().atlases[atlas_].stills;
+    auto& stills = levelPart<PictureCache>().atlases[atlas_].stills;
     const auto known = stills.find(name);
     return known != stills.end() ? known->second : stills.emplace(name, textureOf(atlas_, name)).first->second;
 }
 
 const std::vector<rt::TexturePtr>& LevelPictures::frames(std::string_view prefix) const {
-    auto& clips = ofLevel<PictureCache>().atlases[atlas_].clips;
+    auto& clips = levelPart<PictureCache>().atlases[atlas_].clips;
     const auto known = clips.find(prefix);
     return known != clips.end() ? known->second : clips.emplace(prefix, framesOf(atlas_, prefix)).first->second;
 }

@@ -29,7 +29,7 @@ public:
 
     void hold(std::shared_ptr<LevelPart> part);
     template <class Part>
-    Part& the() { // see ofLevel()
+    Part& the() { // see levelPart()
         static const std::size_t slot = newSlot();
         if (!single(slot)) setSingle(slot, std::make_shared<Part>());
         return static_cast<Part&>(*single(slot));
@@ -47,7 +47,7 @@ private:
 
 // Returns the level's only object of the class `Part`. Do not store the reference, because the next level has another object.
 template <class Part>
-Part& ofLevel() {
+Part& levelPart() {
     return LevelState::present().the<Part>();
 }
 

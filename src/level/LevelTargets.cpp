@@ -163,7 +163,7 @@ bool LevelTargets::isQuestElementTypeComplete(int type) const {
 
 int LevelTargets::getRandomTransformColorForGreenFlask() const {
     if (plainVegetables_.empty()) return game_->getRandomBaseTypeFromEnabled();
-    return plainVegetables_[std::size_t(rt::rules().below(int(plainVegetables_.size())))];
+    return plainVegetables_[std::size_t(rt::gameplayRandom().below(int(plainVegetables_.size())))];
 }
 
 // -- Counting

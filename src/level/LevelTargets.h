@@ -99,6 +99,6 @@ private:
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 
-inline LevelTargets& levelTargets() { return ofLevel<LevelTargets>(); }
+inline LevelTargets& levelTargets() { return levelPart<LevelTargets>(); }
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ double longerSide() {
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
 // Do not use scale() here. Its rounding errors could move a child by a whole unit, because apply() cuts off the decimals.
-rt::Rect EdgeAnchors::inSight() {
+rt::Rect EdgeAnchors::visibleArea() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};
 }
@@ -36,7 +36,7 @@ void EdgeAnchors::record(const Container& layout, std::span<const Rule> rules) {
 }
 
 void EdgeAnchors::apply() const {
-    const rt::Rect screen = inSight();
+    const rt::Rect screen = visibleArea();
     const double dx = std::trunc(Dim::MOB_GUI_WIDTH - screen.width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
     for (const Place& place : places_)
         place.child->setPosition(place.position.x - (place.edges & RIGHT ? dx : 0),

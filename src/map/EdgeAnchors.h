@@ -19,8 +19,8 @@ public:
         Edges edges;
     };
 
-    static double scale();     // scale for a layout that is a direct child of the display root
-    static rt::Rect inSight(); // the part of the layout that is visible on the screen, in layout units
+    static double scale();         // scale for a layout that is a direct child of the display root
+    static rt::Rect visibleArea(); // the part of the layout that is visible on the screen, in layout units
 
     // Stores the current positions and widths of the children that `rules` names. Must be called before apply().
     void record(const Container& layout, std::span<const Rule> rules);

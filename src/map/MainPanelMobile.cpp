@@ -101,7 +101,7 @@ void MainPanelMobile::onResize() {
 // On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
 void MainPanelMobile::placeTopRow() {
     const double width = anchors_.widthOf(*panelSeeds_);
-    const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::inSight().width);
+    const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::visibleArea().width);
     if (excess > 0) {
         panelLife_->setX(panelLife_->x() - 0.25 * excess);
         panelSeeds_->setX(panelSeeds_->x() - 0.75 * excess);
@@ -149,7 +149,7 @@ void MainPanelMobile::updateActionButtons() {
 rt::Point MainPanelMobile::questsPlace() const {
     const Button& mail = getChild<Button>("btnMail");
     const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
-    return {std::trunc(EdgeAnchors::inSight().width),
+    return {std::trunc(EdgeAnchors::visibleArea().width),
             mail.visible() ? mail.y() + restingHeight(mail) + questsGap : top + saleBadge_->shownHeight()};
 }
 

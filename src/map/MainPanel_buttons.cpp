@@ -26,7 +26,7 @@ constexpr int untilShop = 5; // delay in units of 1/30 s until the shop opens, s
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
-    if (WheelOfFortuneManager::instance().prizes(false).empty()) return NetworkChecker::tellNoNetwork();
+    if (WheelOfFortuneManager::instance().prizes(false).empty()) return NetworkChecker::showNoNetwork();
     StartWindowsManager::instance().add_to_show("WheelDialog");
 }
 

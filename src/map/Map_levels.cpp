@@ -15,9 +15,9 @@
 #include "map/MapMarker.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
-#include "server/AwaitedWin.h"
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
+#include "server/UnreportedWin.h"
 #include "shop/wheel/WheelDialog.h"
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -117,7 +117,7 @@ void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
-    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
+    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
     if (isCovered()) return awaitLastWindow(); // if the level's window opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
@@ -125,7 +125,7 @@ void Map::startCurrentLevel() {
 
 bool Map::isCovered() const {
     // The loading screen must be checked too, because the window that was closed last may have started a level.
-    return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
+    return frozen_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
            LevelLoadingPanel::onScreen;
 }
 
@@ -138,7 +138,7 @@ void Map::awaitLastWindow() {
 
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
-    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(AwaitedWin::RECORD);
+    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(UnreportedWin::RECORD);
     // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);

@@ -49,7 +49,7 @@ void MenuPanel::created() {
     titleFirst_->setTouchable(false);
     socNetworkPanel->setVisible(true);
     socNetworkButton->setVisible(false);
-    on(ADDED_TO_STAGE, this, &MenuPanel::firstArrival);
+    on(ADDED_TO_STAGE, this, &MenuPanel::onFirstAddedToStage);
     on(REMOVED_FROM_STAGE, this, &MenuPanel::removeListenerFromBtn);
 }
 
@@ -58,7 +58,7 @@ void MenuPanel::destruct() {
     Container::destruct();
 }
 
-void MenuPanel::firstArrival() {
+void MenuPanel::onFirstAddedToStage() {
     if (std::exchange(arrived_, true)) return;
     createSettings();
     onLangReady();
@@ -119,7 +119,7 @@ void MenuPanel::onResize() {
 void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::scale());
     anchors_.apply();
-    const double width = EdgeAnchors::inSight().width, settings = anchors_.widthOf(*btnSettings);
+    const double width = EdgeAnchors::visibleArea().width, settings = anchors_.widthOf(*btnSettings);
     if (Dim::isPortrait()) {
         // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
         // space to its right.

@@ -29,7 +29,7 @@ protected:
     rt::Sprite& parseContainer() override;
 
 private:
-    void firstArrival();
+    void onFirstAddedToStage();
     void createSettings();
     void placeControls();
     void onPlay();

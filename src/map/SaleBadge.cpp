@@ -36,7 +36,7 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
 // Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
 // quests.
 void SaleBadge::sparkle() {
-    if (!hasComeOut_ || rt::looks().below(2) == 0) return;
+    if (!hasComeOut_ || rt::visualRandom().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
     ParticleManager::createParticles(panel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }

@@ -33,7 +33,7 @@ std::string SettingsPanelMobile::parseUIClass() const {
     return reports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
 }
 
-void SettingsPanelMobile::firstArrival() {
+void SettingsPanelMobile::onFirstAddedToStage() {
     btnMusic_ = &getChild<Button>("btnMusic");
     btnSound_ = &getChild<Button>("btnSound");
     btnMail_ = child<Button>("btnMail");
@@ -43,7 +43,7 @@ void SettingsPanelMobile::firstArrival() {
     showSwitches();
     showReport();
     if (btnLang_ && btnExit_) btnExit_->setVisible(false);
-    SlideOut::firstArrival();
+    SlideOut::onFirstAddedToStage();
 }
 
 void SettingsPanelMobile::resetState() {
@@ -55,7 +55,7 @@ void SettingsPanelMobile::show() {
     // If the URL for problem reports has arrived from the server, add the button for sending a report.
     if (cfg_->cls != parseUIClass()) {
         rebuild();
-        firstArrival();
+        onFirstAddedToStage();
     }
     SlideOut::show();
 }

@@ -16,7 +16,7 @@ public:
 protected:
     std::string parseUIClass() const override;
     int boardWidth() const override { return 126; }
-    void firstArrival() override;
+    void onFirstAddedToStage() override;
 
 private:
     void onMusic();

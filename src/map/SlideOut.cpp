@@ -23,10 +23,10 @@ rt::Sprite& SlideOut::parseContainer() {
 
 void SlideOut::created() {
     Container::created();
-    on(ADDED_TO_STAGE, this, &SlideOut::firstArrival);
+    on(ADDED_TO_STAGE, this, &SlideOut::onFirstAddedToStage);
 }
 
-void SlideOut::firstArrival() {
+void SlideOut::onFirstAddedToStage() {
     off(ADDED_TO_STAGE, this);
     const double width = board_->width(), height = board_->height();
     setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + window});

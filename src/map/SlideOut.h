@@ -26,7 +26,7 @@ protected:
     void created() override;
     rt::Sprite& parseContainer() override;
     virtual int boardWidth() const = 0;
-    virtual void firstArrival();
+    virtual void onFirstAddedToStage();
 
 private:
     void slideTo(double y, std::function<void()> atEnd);

@@ -137,8 +137,8 @@ void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMi
     const rt::Point point = starLayer_->toLocal(stagePoint);
     for (int i = 0; i < count; ++i, ++starsInFlight_) {
         const auto star = starLayer_->add(StarMinesweeper::factory(fromMine));
-        star->setX(point.x + rt::looks().between(-starScatter, starScatter));
-        star->setY(point.y + rt::looks().between(-starScatter, starScatter));
+        star->setX(point.x + rt::visualRandom().between(-starScatter, starScatter));
+        star->setY(point.y + rt::visualRandom().between(-starScatter, starScatter));
         star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);
         star->showAnimation();
     }

@@ -1,7 +1,7 @@
 #include "minesweeper/MinesweeperManager.h"
 
 #include "app/Display.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/Shell.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
@@ -58,7 +58,7 @@ const char* MinesweeperManager::getTitleKey(int difficulty) { return rowOf(diffi
 bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().networkAvailable(); }
 
 void MinesweeperManager::prepareToGame() {
-    const std::string tester = Deployment::settings()["miner_debug_user"].text();
+    const std::string tester = ServerConfig::settings()["miner_debug_user"].text();
     if (tester.empty() || tester != PellSocApi::network_user_id()) return;
     Log::i("Да, я читер");
     debug = true;
@@ -67,7 +67,7 @@ void MinesweeperManager::prepareToGame() {
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
     // This event destroys a LevelInfoDialog that is about to open. Otherwise, this dialog would close the loading screen.
-    Shell::get().application().dispatch(Shell::SCREEN_LEFT);
+    Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);
 }

@@ -31,7 +31,7 @@ void CompetitionDialog::fill() {
     setTextOf("desc_text", invitation_["text"].text());
     onPress("btnJoin", LangManager::get("competition_button"), [this] {
         if (closed() || !NetworkChecker::getInstance().networkAvailable()) return;
-        rt::device().desk->openLink(PellSocApi::APP_GROUP_URL);
+        rt::device().systemServices->openLink(PellSocApi::APP_GROUP_URL);
         hide();
     });
 }

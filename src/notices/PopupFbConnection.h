@@ -14,7 +14,7 @@ protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
     // Keep this window when the screen changes. After a lost boss level, the connect button opens this window and also the map.
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 

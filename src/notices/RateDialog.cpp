@@ -19,7 +19,7 @@ void RateDialog::fill() {
     onPress("btnRate", LangManager::get("rate_button"), [this, mayAct] {
         if (!mayAct()) return;
         RateDialogManager::neverAgain();
-        rt::device().desk->openLink(Connection::STORE_LINK);
+        rt::device().systemServices->openLink(Connection::STORE_LINK);
         hide();
     });
     Button& never = onPress("btnNever", LangManager::get("rate_never"), [this] {

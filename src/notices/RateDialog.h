@@ -15,7 +15,7 @@ protected:
     void fill() override;
     // Keep this window if a level begins before the window has appeared, because
     // RateDialogManager calls show() only once per run.
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;
 };

@@ -88,10 +88,10 @@ void SyncDialog::onSelect() {
     if (std::exchange(settled_, true)) return;
     rewriteFromServer = {};
     hide();
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     if (const auto action = selected_ == 0 ? onDevice1Callback : onDevice2Callback) action();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
-    Connection::OneSave::write();
+    Connection::SaveTransaction::write();
 }
 
 } // namespace hollyfen

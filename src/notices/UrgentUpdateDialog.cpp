@@ -24,7 +24,8 @@ void UrgentUpdateDialog::fill() {
     if (Connection::STORE_LINK.empty())
         onPress("btnUpdate", LangManager::get("button_quit"), [] { Main::instance->close(); });
     else
-        onPress("btnUpdate", LangManager::get("button_update"), [] { rt::device().desk->openLink(Connection::STORE_LINK); });
+        onPress("btnUpdate", LangManager::get("button_update"),
+                [] { rt::device().systemServices->openLink(Connection::STORE_LINK); });
 }
 
 // Moves this window to the front, with a dark cover behind it. The usual cover, `Dialog::shade`, must stay too, because removing

@@ -16,7 +16,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "UrgentUpdateDialog"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onShow() override;
     void onResize() override;
     void onCloseTriggeredHandler() override {}

@@ -60,7 +60,7 @@ void QuestManager::buyQuest(int id) {
     if (!quest || quest->state() >= QuestItem::STATE_DONE) return;
     const int price = std::max(0, quest->skipPrice);
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
-    const Connection::OneSave together; // saves the quest's new state and the payment at the same time
+    const Connection::SaveTransaction together; // saves the quest's new state and the payment at the same time
     quest->setState(QuestItem::STATE_COMPLETE);
     if (price > 0 && instance().isPassed(id)) changeGold(-price);
 }
@@ -68,7 +68,7 @@ void QuestManager::buyQuest(int id) {
 void QuestManager::payReward(QuestItem& quest) {
     if (quest.state() != QuestItem::STATE_REWARD) return;
     const int id = quest.quest_id, gold = quest.reward.count;
-    const Connection::OneSave together; // saves the quest's new state and the reward at the same time
+    const Connection::SaveTransaction together; // saves the quest's new state and the reward at the same time
     quest.setState(QuestItem::STATE_COMPLETE);
     if (gold > 0 && instance().isPassed(id)) changeGold(gold);
 }

@@ -35,7 +35,7 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
 
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!isEnabled("trackProgress")) return;
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     bool changed = false;
     for (const auto& quest : active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
@@ -52,7 +52,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
 
 void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
     if (!isEnabled("trackProgress") || quest.state() != QuestItem::STATE_ACTIVE) return;
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     const rt::Value message = progressMessage(quest, condition, value);
     condition.track(value);
     send(message);
@@ -60,7 +60,7 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
 
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!isEnabled("trackProgressOnLevel")) return;
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             // If `levels_required` contains a level twice, one win on this level counts twice.
@@ -94,7 +94,7 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 }
 
 void QuestManager::applyQueue(const Queue& queue) {
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, the item id is the number of the level
         what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
                                                 : trackProgress(what.first, sum, what.second);
@@ -114,7 +114,7 @@ void QuestManager::dropQueues() {
 
 void QuestManager::countWon() {
     if (!localStorage_) return;
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     rt::Value save = Connection::load();
     const rt::Value counts = save[std::string_view(WON)];
     if (!save.remove(WON)) return;

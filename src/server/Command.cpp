@@ -5,9 +5,9 @@
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/InterimSave.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
+#include "server/TemporarySave.h"
 #include "social/PellSocApi.h"
 
 #include <stdexcept>
@@ -35,22 +35,22 @@ rt::HttpRequest Connection::Command::write() {
     const std::string owner = ownerOf(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
         throw std::runtime_error("the save belongs to another player");
-    if (InterimSave::is(save) && name != COMMAND_AUTH)
+    if (TemporarySave::is(save) && name != COMMAND_AUTH)
         throw std::runtime_error("the server has not sent the data of this account yet");
     step_ = nextStep(save["lostNetOnSoc"].boolean());
-    keptBefore_ = KnownSave::keptIn(save);
+    keptBefore_ = KnownSave::readFrom(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
     // Until the server answers, the server's data can be `keptBefore_` or `known_`. So store both.
-    if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
-    OneSave::write();
+    if (step_ == Step::SendSave || isGuest()) keptBefore_.combinedWith(known_).writeTo(save);
+    SaveTransaction::write();
     localAnswersBefore_ = localAnswers;
 
-    const std::string command = step_ == Step::Itself ? name : COMMAND_UP;
-    const rt::Value record =
-        commandRecord(command, step_ == Step::Itself ? parameters_ : rt::Value(), step_ == Step::Bring ? known_ : KnownSave());
+    const std::string command = step_ == Step::Execute ? name : COMMAND_UP;
+    const rt::Value record = commandRecord(command, step_ == Step::Execute ? parameters_ : rt::Value(),
+                                           step_ == Step::SendSave ? known_ : KnownSave());
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.ascii = true});
@@ -59,44 +59,44 @@ rt::HttpRequest Connection::Command::write() {
 }
 
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
-    if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
+    if (isGuest() || name == COMMAND_AUTH) return Step::Execute;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    // Quests must reach the server before the save, see `bringQuests`.
+    // Quests must reach the server before the save, see `uploadQuestsIfNeeded`.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
-    return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
+    return step_ == Step::Ask && isUnheard && !goesFirst ? Step::SendSave : Step::Execute;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
     // After a lost answer, several versions of the server's data are possible. The answer to the command "up" shows which version
     // is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
-    const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
+    const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
 }
 
 bool Connection::Command::read(const std::string& body, int status) {
     checkAccount();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    if (text == "error" && (step_ == Step::Itself || name == COMMAND_UP)) return refuse(), true;
+    if (text == "error" && (step_ == Step::Execute || name == COMMAND_UP)) return refuse(), true;
     const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
     if (!news.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
     if (outcome_.onlyFriends) {
         outcome_.answered(
-            SaveRecord::some(news, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"}));
+            SaveRecord::selectMembers(news, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"}));
         return true;
     }
 
-    const OneSave together;
+    const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
     // Do not send the command "up" again. The game has already sent it to ask for the player's data or to upload the save.
-    if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
-        if (isRefused) dropDoubt();
+    if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
+        if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
     }
     parseResponse(news);
-    if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !staysSilent()))
+    if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !countSilentAnswer()))
         throw std::runtime_error("the response does not contain the data of this account");
     return false;
 }
@@ -105,23 +105,23 @@ bool Connection::Command::read(const std::string& body, int status) {
 // player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
-    const bool isInterim = InterimSave::is(save);
-    if (isInterim) known_ = InterimSave::end(save, news);
-    // Do not compare the answer with a temporary save (see `InterimSave`), because the lists in such a save do not come from the
-    // account.
+    const bool isInterim = TemporarySave::is(save);
+    if (isInterim) known_ = TemporarySave::end(save, news);
+    // Do not compare the answer with a temporary save (see `TemporarySave`), because the lists in such a save do not come from
+    // the account.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
     // save.
-    const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
+    const bool hasTaken = step_ == Step::SendSave && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
 
     const KnownSave told = known_.after(news);
     const int level = news["user"]["level"].integer(); // the account's level, without the progress made on this device
-    (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
+    (step_ == Step::Execute ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
-    const bool isGuestBrought = tellsAccount && bringGuest(news, level);
+    const bool isGuestBrought = tellsAccount && mergeGuest(news, level);
 
     // Check whether the save contains changes that the server does not know.
     const KnownSave next = KnownSave(save, unreportedUses[network_]).after(news);
@@ -129,14 +129,14 @@ bool Connection::Command::take(rt::Value news) {
     const bool hasHeardAll = tellsPlayer && (!holdsMore || (hasTaken && isSound && localAnswersBefore_ == localAnswers));
     if (isGuestBrought) save.set("lostNetOnSoc", true);
     if (isGuest()) {
-        if (tellsPlayer || (!keptBefore_ && !news["error"].exists())) KnownSave::forgetIn(save);
+        if (tellsPlayer || (!keptBefore_ && !news["error"].exists())) KnownSave::removeFrom(save);
     } else if (hasHeardAll) {
         save.set("lostNetOnSoc", false);
-        KnownSave::forgetIn(save);
+        KnownSave::removeFrom(save);
     } else if (save["lostNetOnSoc"].boolean() && told) {
-        told.keepIn(save);
+        told.writeTo(save);
     }
-    OneSave::write();
+    SaveTransaction::write();
     return tellsPlayer;
 }
 
@@ -145,33 +145,33 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     // If the answer contains less progress than `known_`, the server has used an older copy of the save. The contents of this
     // copy are unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
-    if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
+    if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
     // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts. The player
     // then gets too much rather than too little.
-    return KnownSave(save).after(news).orElse(KnownSave(save)).least();
+    return KnownSave(save).after(news).combinedWith(KnownSave(save)).least();
 }
 
-bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
+bool Connection::Command::countSilentAnswer() { return ++silentAnswers >= mostQuestions; }
 
 // Must be called if the server has certainly not carried out the request. Resets the save's member `known_to_server` to the value
 // before the request.
-void Connection::Command::dropDoubt() {
-    if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
+void Connection::Command::restoreKnownState() {
+    if (step_ == Step::SendSave || (step_ == Step::Execute && isGuest())) keptBefore_.writeTo(load(network_));
     step_ = Step::None; // tells `end` and `fail` that the server has not carried out the request
 }
 
 void Connection::Command::refuse() {
-    const OneSave together;
-    dropDoubt();
+    const SaveTransaction together;
+    restoreKnownState();
     Log::e("[Connection] the server answered with an error ::", name);
     rt::guarded("refused command", [this] { end(outcome_.refused ? outcome_.refused : outcome_.failed); });
 }
 
 void Connection::Command::fail() {
-    const OneSave together;
-    if (ServerLoader::getInstance().isUnsent()) dropDoubt();
+    const SaveTransaction together;
+    if (ServerLoader::getInstance().isUnsent()) restoreKnownState();
     end(outcome_.failed);
     // The server may have carried out the command, so the next command must first ask for the server's data. A login changes
     // nothing on the server.
@@ -182,24 +182,24 @@ void Connection::Command::fail() {
 // them too. So stores both possible versions of the server's data.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
-    const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
+    const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (call) call();
     const rt::Value save = load(network_);
-    const KnownSave kept = KnownSave::keptIn(save);
-    if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
+    const KnownSave kept = KnownSave::readFrom(save);
+    if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
         // No earlier answer was lost, so the save contains all of the server's changes. Let the next upload replace the server's
         // data.
-        KnownSave::forgetIn(save);
+        KnownSave::removeFrom(save);
     } else {
         // The server may have taken the price. `afterChange` subtracts the price only if the callback has subtracted it from the
         // save. Otherwise, `afterTaking` must subtract it.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         // Store both possible versions of the server's data: without the command and with the command.
-        kept.orElse(taken.afterChange(before, save)).keepIn(save);
+        kept.combinedWith(taken.afterChange(before, save)).writeTo(save);
     }
-    OneSave::write();
+    SaveTransaction::write();
 }
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@ namespace hollyfen {
 // Two members of the save describe what the server knows:
 //
 //   lostNetOnSoc      True if the save possibly contains changes that the server does not know. Guests do not use this member.
-//   known_to_server   The player's data that the server had last, see `KnownSave::keptIn`.
+//   known_to_server   The player's data that the server had last, see `KnownSave::readFrom`.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
@@ -29,23 +29,23 @@ struct Connection::Command {
     void fail(); // must be called if there is no usable answer
     // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game must
     // then upload the save without knowing the server's data.
-    static bool staysSilent();
+    static bool countSilentAnswer();
     bool mustEnd() const { return bool(outcome_.failed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
     void sent() const {
-        if (step_ == Step::Itself && outcome_.sent) outcome_.sent();
+        if (step_ == Step::Execute && outcome_.sent) outcome_.sent();
     }
 
     const std::string name;
 
 private:
-    // The requests of a command, in this order. Only `Itself` is needed for guests, for logins, and if the server knows the whole
-    // save.
+    // The requests of a command, in this order. Only `Execute` is needed for guests, for logins, and if the server knows the
+    // whole save.
     enum class Step {
         None,
-        Ask,   // sends the command "up" to get the player's data, which the game merges with the save
-        Bring, // sends the command "up" to upload the merged save
-        Itself // sends the actual command
+        Ask,      // sends the command "up" to get the player's data, which the game merges with the save
+        SendSave, // sends the command "up" to upload the merged save
+        Execute   // sends the actual command
     };
 
     bool isGuest() const { return network_ == PellSocApi::NO; }
@@ -54,7 +54,7 @@ private:
     KnownSave knownToServer(const rt::Value& save) const;
     bool take(rt::Value news);
     KnownSave knownBefore(const rt::Value& news, bool hasTaken) const;
-    void dropDoubt();
+    void restoreKnownState();
     void refuse();
     void end(const std::function<void()>& call);
 

@@ -7,10 +7,10 @@
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "server/Command.h"
-#include "server/InterimSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
+#include "server/TemporarySave.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 
@@ -22,9 +22,9 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     // Another account's save must not be sent with the id of the current account.
     if (!PellSocApi::isNO()) leaveForeignSave();
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
-    if (PellSocApi::isNO()) bringGuestUpToDate();
+    if (PellSocApi::isNO()) uploadGuestIfOutdated();
     authAgain();
-    if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
+    if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
     // If the queue is cancelled, the command must call its `failed` callback. Otherwise a purchase or a win could be lost.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;

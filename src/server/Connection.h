@@ -31,15 +31,15 @@ class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
 
-    // While a OneSave object exists, changes to saves stay in memory. When the last OneSave object is destroyed, all changes are
-    // written to disk in one step.
-    class OneSave {
+    // While a SaveTransaction object exists, changes to saves stay in memory. When the last SaveTransaction object is destroyed,
+    // all changes are written to disk in one step.
+    class SaveTransaction {
     public:
-        OneSave() { ++open_; }
-        OneSave(const OneSave&) = delete;
-        ~OneSave();
-        // Writes the changes of all saves to disk. If a OneSave object exists, the changes are written when the last OneSave
-        // object is destroyed.
+        SaveTransaction() { ++open_; }
+        SaveTransaction(const SaveTransaction&) = delete;
+        ~SaveTransaction();
+        // Writes the changes of all saves to disk. If a SaveTransaction object exists, the changes are written when the last
+        // SaveTransaction object is destroyed.
         static void write();
 
     private:
@@ -155,7 +155,7 @@ public:
     // value for a loss.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
     // Must be called as soon as a win is certain. The win then counts even if the game is closed before `endGame`.
-    static void keepWin(int id, int score);
+    static void saveWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
 
@@ -328,7 +328,7 @@ private:
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
     // Stores in `save` which data the server has. Must be called before each change to `save` that is made without the server.
-    static void leaveUnheard(rt::Value save, const std::string& network);
+    static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
     // Applies an answer that must contain the members `changed`. If one of these members is missing, ignores all of them
@@ -371,29 +371,29 @@ private:
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Calls `change`, which applies a change from the previous run of the game. Also stores in the save that the server may
     // already have made this change.
-    static void changeAsAsked(const std::function<void()>& change);
+    static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
     // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. It also makes the next
     // command restore the gold if the server has taken it.
-    static std::function<void()> notGiven(OwnedCall<> failed);
+    static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
     static void sendMinerReports();
-    static void bringQuests(); // sends the quests if the server does not know their latest state
+    static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is a social network.
     static void uploadGuest(const std::string& network);
     // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
-    static void bringGuestUpToDate();
+    static void uploadGuestIfOutdated();
     // Returns the guest's data that the save server has. Empty: this data is unknown.
     static KnownSave& guestAtServer();
 
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
-    static bool hasLostTime(const rt::Value& save);
+    static bool isClockWrong(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
     // Adds the guest's progress to `account`, the game server's answer. Does nothing and returns false if the guest's level is
     // not higher than the account's level (`level`).
-    static bool bringGuest(rt::Value account, int level);
+    static bool mergeGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

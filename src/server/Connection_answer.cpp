@@ -93,7 +93,7 @@ void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
 
 rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
-    const OneSave together;
+    const SaveTransaction together;
     SaveRecord::check(answer, load());
     // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));

@@ -12,10 +12,10 @@
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
-#include "server/InterimSave.h"
 #include "server/KnownSave.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
+#include "server/TemporarySave.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
@@ -53,7 +53,7 @@ void expire(rt::Value entry) {
 
 // Must be called if the account has reached a higher level than the save. Moves the map to this level, unless the player is
 // playing.
-void haveComeFurther() {
+void moveMapToNewLevel() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
     Main::player.setCurrentLevel(Main::player.level());
@@ -82,24 +82,24 @@ void Connection::finishLastRun() {
     finishAwaitedGold();
 }
 
-void Connection::changeAsAsked(const std::function<void()>& change) {
+void Connection::applyUncertainChange(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();
-    if (const KnownSave kept = KnownSave::keptIn(save)) kept.orElse(kept.afterChange(before, save)).keepIn(save);
+    if (const KnownSave kept = KnownSave::readFrom(save)) kept.combinedWith(kept.afterChange(before, save)).writeTo(save);
 }
 
 void Connection::authAgain() {
-    const bool hasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
+    const bool hasFailed = TemporarySave::loginEndedOn == PellSocApi::network() && TemporarySave::is(load());
     if (hasFailed && isOnline() && getUserID() != "0") auth(true);
 }
 
 void Connection::auth(bool quietly) {
-    const std::string network = PellSocApi::network(), lastLogin = std::exchange(InterimSave::loginEndedOn, {});
+    const std::string network = PellSocApi::network(), lastLogin = std::exchange(TemporarySave::loginEndedOn, {});
     openOwnSave();
     finishLastRun();
     const rt::Value save = load();
-    const bool interim = InterimSave::is(save), repeated = interim && lastLogin == network;
+    const bool interim = TemporarySave::is(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
     const bool isLocal = PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline();
@@ -126,10 +126,10 @@ void Connection::auth(bool quietly) {
         user.set("hero", Main::player.hero);
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
-        if (isFurther) haveComeFurther();
-        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean())
+        if (isFurther) moveMapToNewLevel();
+        if (!TemporarySave::is(load()) && load()["lostNetOnSoc"].boolean())
             up(); // uploads the progress that was made on this device
-        InterimSave::loginEndedOn = network;
+        TemporarySave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.answered = answered, .failed = [network, quietly] { authLocally(network, quietly); }});
@@ -151,7 +151,7 @@ void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
     questStorage().syncFromSave(load(), guest["questsData"]); // merges the quests, because the account may have quests of its own
-    load().set(QuestMobileLocalStorage::UNHEARD, true);
+    load().set(QuestMobileLocalStorage::UNSENT, true);
 }
 
 void Connection::authLocally(const std::string& network, bool quietly) {
@@ -161,21 +161,21 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     answerLocally(network, load());
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-    if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
+    if (!quietly && isOnline() && TemporarySave::is(load())) NetworkChecker::showNoAccount();
     // Set `loginEndedOn` last. Otherwise, a command sent by a listener of AUTH_OK would start the failed login again.
-    InterimSave::loginEndedOn = network;
+    TemporarySave::loginEndedOn = network;
 }
 
-bool Connection::hasLostTime(const rt::Value& save) {
+bool Connection::isClockWrong(const rt::Value& save) {
     const std::int64_t last = std::max(save[lastTime].longInteger(), firstRelease);
     return double(last) - rt::wallClock() > longestTrick;
 }
 
 void Connection::emulateBoostersTimersChecking() {
-    const OneSave together;
+    const SaveTransaction together;
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (hasLostTime(save)) {
+    if (isClockWrong(save)) {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
@@ -208,7 +208,7 @@ void Connection::emulateBoostersTimersChecking() {
     save.set(lastTime, setBack ? now : std::max(now, last));
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
-        answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
+        answerLocally(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
 }
 
 // -- free boosters

@@ -50,7 +50,7 @@ const char* onlyForFriends(int requestType) {
 }
 
 // Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
-std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
+std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
     if (textKey.empty() || !PellSocApi::api) return;
@@ -112,7 +112,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
     };
     const auto failed = [ids, requestType] { // unlocks the friends, so that the player can ask them again
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
-        NetworkChecker::tellNoNetwork();
+        NetworkChecker::showNoNetwork();
     };
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
@@ -160,7 +160,7 @@ void Connection::sendPostingToWall(const std::string& name) {
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);
-    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.failed = &NetworkChecker::tellNoNetwork});
+    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.failed = &NetworkChecker::showNoNetwork});
 }
 
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }

@@ -24,12 +24,12 @@ std::weak_ptr<const void> questsOnTheirWay; // valid while the latest command wi
 void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     updBoosterAfterBuy_ = {};
     updBoosterIsProcessing_ = true;
-    const OneSave together;
+    const SaveTransaction together;
     const std::string network = PellSocApi::network();
     const rt::Value save = load();
     const bool spent = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
-    answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
+    answerLocally(network, SaveRecord::selectMembers(save, {"user_boosters"}));
 
     // The server removes the booster when its use is reported. If the server gets a save before this report, the save must still
     // contain the booster.
@@ -113,7 +113,7 @@ void Connection::questsAll() {
     questsOnTheirWay = way;
     const auto answered = [way](const rt::Value& answer) {
         const bool isLast = way == questsOnTheirWay.lock(); // false if the quests were sent again in the meantime
-        if (isLast && !answer["error"].exists()) load().remove(Quests::UNHEARD);
+        if (isLast && !answer["error"].exists()) load().remove(Quests::UNSENT);
         parseResponse(answer);
     };
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
@@ -121,8 +121,8 @@ void Connection::questsAll() {
 
 // Quests must reach the server before the gold of their rewards. Otherwise the player could collect the same reward again on
 // another device.
-void Connection::bringQuests() {
-    if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();
+void Connection::uploadQuestsIfNeeded() {
+    if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNSENT)].boolean()) questsAll();
 }
 
 } // namespace hollyfen

@@ -6,11 +6,11 @@
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
 #include "map/Map.h"
-#include "server/AwaitedWin.h"
-#include "server/InterimSave.h"
 #include "server/LocalAnswer.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
+#include "server/TemporarySave.h"
+#include "server/UnreportedWin.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
@@ -74,7 +74,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
 void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
-    const OneSave together;
+    const SaveTransaction together;
     levelsNetwork = PellSocApi::network();
     Ids chosen;
     for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
@@ -95,7 +95,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
 }
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
-    const OneSave together;
+    const SaveTransaction together;
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     changeLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
@@ -114,9 +114,9 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const std::string network = playingNetwork();
     const bool present = network == PellSocApi::network();
     startLevelBeenCalled = false;
-    const OneSave together;
+    const SaveTransaction together;
     id = std::min(id, Main::MAX_LVL_AVAILABLE);
-    if (success == 0) AwaitedWin::countQuests(network);
+    if (success == 0) UnreportedWin::countQuests(network);
     if (success == 0 && present) Userlevels::saveLevelRecord(id, score);
     if (Map::hasInited) Map::getInstance().updateLevel(id);
 
@@ -131,7 +131,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         if (online) uploadGuest(network);
         return;
     }
-    if (won) keepWin(id, score);
+    if (won) saveWin(id, score);
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
@@ -147,7 +147,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const auto failed = [local] {
         // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
         // error.
-        if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
+        if (!TemporarySave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
     sendCommand(
@@ -172,12 +172,12 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
     });
 }
 
-void Connection::keepWin(int id, int score) {
-    rt::Value save = load(playingNetwork()), win = save[std::string_view(AwaitedWin::RECORD)];
+void Connection::saveWin(int id, int score) {
+    rt::Value save = load(playingNetwork()), win = save[std::string_view(UnreportedWin::RECORD)];
     // If the stored win is for the same level, keep the record of this win, because it contains the quest progress.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
-    save.set(AwaitedWin::RECORD, win);
+    save.set(UnreportedWin::RECORD, win);
     Connection::save(save, playingNetwork());
     keptWin = win;
 }
@@ -185,18 +185,18 @@ void Connection::keepWin(int id, int score) {
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
-    if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
-    save.remove(AwaitedWin::RECORD);
+    if (save[std::string_view(UnreportedWin::RECORD)]["level"].integer() != id) return;
+    save.remove(UnreportedWin::RECORD);
     Connection::save(save, network);
 }
 
 void Connection::finishAwaitedWin() {
-    const rt::Value save = load(), win = save[std::string_view(AwaitedWin::RECORD)];
-    if (!win.isRecord() || win.same(keptWin)) return;
-    const OneSave together;
-    AwaitedWin::leaveUntold(save);
-    AwaitedWin::countQuests(PellSocApi::network());
-    changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
+    const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD)];
+    if (!win.isRecord() || win.isSameObject(keptWin)) return;
+    const SaveTransaction together;
+    UnreportedWin::storeUnseenWin(save);
+    UnreportedWin::countQuests(PellSocApi::network());
+    applyUncertainChange([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
 // Changes only the save of a guest, because the level of an account comes from the server.
@@ -211,7 +211,7 @@ void Connection::passWonLevel() {
 
 void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
     onJammedCallback_ = std::move(callback);
-    sendCommand(COMMAND_JAMMED_LEVEL, params, {.failed = &NetworkChecker::tellNoNetwork});
+    sendCommand(COMMAND_JAMMED_LEVEL, params, {.failed = &NetworkChecker::showNoNetwork});
 }
 
 void Connection::loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed) {

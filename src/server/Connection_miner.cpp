@@ -59,7 +59,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
     };
     const auto failed = [] {
         // Show no message if the player has cancelled the start of the mini-game.
-        if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork();
+        if (MinerManager::instance().isStarting) NetworkChecker::showNoNetwork();
         onErrorGetTop();
     };
     sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = failed});
@@ -81,19 +81,20 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        // `tellNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
-        NetworkChecker::tellNoNetwork();
+        // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
+        NetworkChecker::showNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
     rt::Value game = tournament();
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
-    sendCommand(COMMAND_START_MINER_GAME, game,
-                {.answered = answered, .refused = refused, .failed = notGiven(refused), .price = MinerManager::costGame});
+    sendCommand(
+        COMMAND_START_MINER_GAME, game,
+        {.answered = answered, .refused = refused, .failed = onGoldCommandFailed(refused), .price = MinerManager::costGame});
 }
 
-std::function<void()> Connection::notGiven(OwnedCall<> failed) {
+std::function<void()> Connection::onGoldCommandFailed(OwnedCall<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
         failed();
@@ -117,7 +118,7 @@ void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
     for (const rt::Value& report : rt::Value::Items(std::as_const(reports).items())) {
-        const auto isIt = [report](const rt::Value& other) { return other.same(report); };
+        const auto isIt = [report](const rt::Value& other) { return other.isSameObject(report); };
         if (std::ranges::any_of(queued, isIt)) continue;
         queued.push_back(report);
         const auto ended = [isIt] { std::erase_if(queued, isIt); };
@@ -127,7 +128,7 @@ void Connection::sendMinerReports() {
         };
         const auto sent = [isIt, reports]() mutable {
             std::erase_if(reports.items(), isIt);
-            OneSave::write();
+            SaveTransaction::write();
         };
         sendCommand(COMMAND_END_MINER_GAME, report, {.answered = answered, .failed = ended, .sent = sent});
     }
@@ -135,13 +136,13 @@ void Connection::sendMinerReports() {
 
 void Connection::getTipMiner(OwnedCall<> callback) {
     OwnedCall<> failed = [] {
-        NetworkChecker::tellNoNetwork();
+        NetworkChecker::showNoNetwork();
         enableButtons();
     };
     holdScreen(callback, failed);
     const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournament(),
-                {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
+                {.answered = answered, .refused = failed, .failed = onGoldCommandFailed(failed), .price = MinerManager::costTip});
 }
 
 // Sends only one request at a time, because the game may call this function every second.

@@ -13,10 +13,10 @@
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/store/Stores.h"
-#include "server/InterimSave.h"
 #include "server/KnownSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
+#include "server/TemporarySave.h"
 #include "shop/billing/OrderBook.h"
 #include "social/PellSocApi.h"
 
@@ -101,10 +101,10 @@ rt::Value Connection::load(const std::string& network) {
         rt::Value fresh = createNewSave();
         fresh.set("levels", record["levels"]); // a damaged save may still contain the levels
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
-        const rt::Stores::Loss loss = rt::stores().lossOf(store);
-        if (loss == rt::Stores::Loss::Damaged) StorageAlerts::saveDamaged();
+        const rt::Stores::LoadError loss = rt::stores().loadErrorOf(store);
+        if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::saveDamaged();
         // A guest's new save is temporary only if an older save of the guest could not be read.
-        if (code != PellSocApi::NO || damaged || loss != rt::Stores::Loss::None) InterimSave::begin(fresh);
+        if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::begin(fresh);
         save(fresh, code);
         return record;
     }
@@ -129,7 +129,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
         return true;
     }
     int highest = stored["maxlevelreached"].integer();
-    if (!record.same(stored)) {
+    if (!record.isSameObject(stored)) {
         const rt::Value given = record["user"].copy(), before = stored["user"].copy();
         SaveRecord::check(record);
         // If a new value is invalid, keep the old value.
@@ -144,12 +144,12 @@ bool Connection::save(rt::Value record, const std::string& network) {
         highest = std::max({highest, stored["maxlevelreached"].integer(), user["level"].integer()});
         if (highest > 0) stored.set("maxlevelreached", highest);
     }
-    OneSave::write();
+    SaveTransaction::write();
     return false;
 }
 
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
-    const OneSave together;
+    const SaveTransaction together;
     rt::Value stored = load(network), next = createNewSave(), user = next["user"];
     const rt::Value given = record.copy();
     SaveRecord::check(given);
@@ -166,12 +166,12 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     load(network); // refills the lives for the time since `record` was saved
 }
 
-void Connection::OneSave::write() {
+void Connection::SaveTransaction::write() {
     waiting_ = open_ > 0;
     if (!waiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 
-Connection::OneSave::~OneSave() {
+Connection::SaveTransaction::~SaveTransaction() {
     if (--open_ == 0 && waiting_) rt::guarded("save", write);
 }
 
@@ -190,22 +190,22 @@ rt::Value Connection::saveOf(const std::string& network, const std::string& owne
 void Connection::changeOwner(const std::string& owner, const std::string& network) {
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
-    const OneSave together;
+    const SaveTransaction together;
     // Call `forgetPlayer` first. It cancels a running login, whose callback may already open the save of `owner`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
     rt::Value save = load(code);
     if (before.empty()) {
-        OrderBook::handOver({code, {}}, {code, owner});
+        OrderBook::reassignOrders({code, {}}, {code, owner});
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
             // The save server's data belongs to the previous guest, so forget this data.
             guestAtServer() = {};
-            KnownSave::forgetIn(save);
+            KnownSave::removeFrom(save);
         }
-        const rt::Value staying = SaveRecord::some(save, ofDevice);
+        const rt::Value staying = SaveRecord::selectMembers(save, ofDevice);
         move(save, SharedManager::getStoreData(storeOf(code, before)));
         move(SharedManager::getStoreData(storeOf(code, owner)), save);
         for (const auto& [name, value] : staying.members()) save.set(name, value);
@@ -268,27 +268,27 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = codeOf(network);
-    leaveUnheard(load(code), code);
-    OneSave::write();
+    recordServerState(load(code), code);
+    SaveTransaction::write();
 }
 
-void Connection::leaveUnheard(rt::Value save, const std::string& network) {
+void Connection::recordServerState(rt::Value save, const std::string& network) {
     ++localAnswers;
     // A guest's save needs no copy of the server's data, because the game uploads this save before it sends a command.
     if (network == PellSocApi::NO) return;
-    const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
+    const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
     // As long as `lostNetOnSoc` is false, the server has the same data as the save. So store a copy of this data.
-    if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
+    if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }
 
 void Connection::changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
-    const OneSave together;
+    const SaveTransaction together;
     checkSocNetLost(network);
     const rt::Value save = load(network);
     change(save);
     Connection::save(save, network);
-    answerLocally(network, SaveRecord::some(save, {"user", "user_boosters"}));
+    answerLocally(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
 }
 
 // Passes a copy to `parseResponse`, because `parseResponse` changes its argument, and `answer` contains parts of the save itself.

@@ -85,10 +85,10 @@ rt::Value orderOf(const Booster& item) {
 
 void Connection::holdScreen(OwnedCall<>& done, OwnedCall<>& failed) {
     LevelLoadingPanel::getInstance().hold();
-    const LocalAnswer letGo([] { LevelLoadingPanel::getInstance().letGo(); });
+    const LocalAnswer release([] { LevelLoadingPanel::getInstance().release(); });
     for (OwnedCall<>* const end : {&done, &failed})
-        *end = {rt::forever(), [letGo, call = *end] {
-                    letGo();
+        *end = {rt::forever(), [release, call = *end] {
+                    release();
                     call();
                 }};
 }
@@ -205,7 +205,7 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         entry.set("count", 1);
         // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while
         // the game is running.
-        entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock()));
+        entry.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
         // `first_vip` determines how long the VIP subscription lasts.
         if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip));
@@ -261,13 +261,13 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         awaitGold(network, -count);
     });
     const LocalAnswer done(callback), local([=] {
-        const OneSave together;
+        const SaveTransaction together;
         settle();
         changeGold(network, count);
         done();
     });
     const auto answered = [=](const rt::Value& answer) {
-        const OneSave together;
+        const SaveTransaction together;
         rt::guarded("gold change", done);
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
@@ -297,10 +297,10 @@ void Connection::finishAwaitedGold() {
     const std::string network = PellSocApi::network();
     const int left = int(load()[std::string_view(awaitedGold)].integer() - awaitedInRun[network]);
     if (left == 0) return;
-    const OneSave together;
+    const SaveTransaction together;
     awaitedInRun[network] += left;
     awaitGold(network, -left);
-    changeAsAsked([&] { changeGold(network, left); });
+    applyUncertainChange([&] { changeGold(network, left); });
 }
 
 } // namespace hollyfen

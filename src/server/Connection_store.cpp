@@ -92,17 +92,17 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     std::optional<Credit> credit = creditFor(product);
     if (credit) keepPromise(*credit, order);
-    const OneSave together;
+    const SaveTransaction together;
     rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
-    OneSave::write();
+    SaveTransaction::write();
     if (product == spin) return save.set("have_failed_try", true), true;
     // Must be called before the gold is added. Otherwise the server's next answer would remove the gold.
-    leaveUnheard(save, code);
+    recordServerState(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
@@ -138,7 +138,7 @@ void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<co
 
 void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {
     sendCommand(COMMAND_WHEEL_DATA, {},
-                {.answered = handler, .refused = [handler] { handler({}); }, .failed = &NetworkChecker::tellNoNetwork});
+                {.answered = handler, .refused = [handler] { handler({}); }, .failed = &NetworkChecker::showNoNetwork});
 }
 
 void Connection::updateWheelData(OwnedCall<> callback) {

@@ -18,11 +18,11 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "server/Command.h"
-#include "server/InterimSave.h"
 #include "server/LocalAnswer.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
+#include "server/TemporarySave.h"
 #include "shop/ActionDialogMobile.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/ReturnGoldPopup.h"
@@ -94,7 +94,7 @@ void keepDeviceCopy() {
 
 void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would open another guest's save
     copy.set(openOffer, here[std::string_view(openOffer)]);
@@ -173,7 +173,7 @@ void Connection::Upload::send(Upload upload) {
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
     // Call `offerGuest` even if there is no save server. In this case, the game itself adds the guest's progress to the account.
     if (upgrade) upload.offerGuest();
-    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
+    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
 
@@ -190,14 +190,14 @@ void Connection::Upload::send(Upload upload) {
 rt::HttpRequest Connection::Upload::write() {
     // After a lost answer, the server's copy of the save may contain changes that this device does not know. So ask for the
     // server's data before overwriting this copy.
-    if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
+    if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
     // The upload replaces the server's copy of the save, so forget what the old copy contained.
-    if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
+    if (isCopyOfGuest()) KnownSave::removeFrom(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // do not send the server's own data back to the server
+    KnownSave::removeFrom(save); // do not send the server's own data back to the server
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -206,9 +206,9 @@ void Connection::Upload::read(const std::string& text, int status) {
     if (!question) return answered(text, status);
     std::exchange(question, {})->read(text, status);
     const rt::Value save = load(network);
-    if (KnownSave::keptIn(save) && !Command::staysSilent())
+    if (KnownSave::readFrom(save) && !Command::countSilentAnswer())
         throw std::runtime_error("the response does not contain the guest's data");
-    KnownSave::forgetIn(save);
+    KnownSave::removeFrom(save);
     ServerLoader::getInstance().repeat();
 }
 
@@ -238,12 +238,12 @@ void Connection::Upload::offerGuest() {
     const bool isFirst = user["uid"].text().empty();
     // If the game has only restored an old session, do not send the guest's progress. It could replace the account's progress on
     // the save server.
-    isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
+    isBeginners = !isFirst || (!Networking::hasSwitched && !TemporarySave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
         if (isFirst) {
             guest.set(openOffer, present());
-            OrderBook::handOver({network, ownerOf(network)}, {PellSocApi::network(), account});
+            OrderBook::reassignOrders({network, ownerOf(network)}, {PellSocApi::network(), account});
         }
         user.set("uid", account);
     }
@@ -255,7 +255,7 @@ bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
 
-bool Connection::bringGuest(rt::Value account, int level) {
+bool Connection::mergeGuest(rt::Value account, int level) {
     if (!isGuestOffered()) return false;
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
@@ -311,7 +311,7 @@ void Connection::Upload::answered(const std::string& text, int status) const {
     if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
     if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !isBeginners && isGuestOffered()) {
         load(network).remove(openOffer);
-        OneSave::write();
+        SaveTransaction::write();
     }
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
     if (force || checkUrgentDialog(answer)) return;
@@ -347,7 +347,7 @@ void Connection::uploadGuest(const std::string& network) {
 }
 
 // Each command of a guest changes the server's copy of the save. So the save must be uploaded again before the next command.
-void Connection::bringGuestUpToDate() {
+void Connection::uploadGuestIfOutdated() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
     guestHasCommanded = true;

@@ -63,7 +63,7 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
     for (const rt::Value& now : owned.items()) {
         const int id = now["booster_id"].integer();
         const rt::Value before = SaveRecord::booster(known, id);
-        if (!now.same(SaveRecord::booster(owned, id)) || !differs(before, now)) continue;
+        if (!now.isSameObject(SaveRecord::booster(owned, id)) || !differs(before, now)) continue;
         rt::Value entry = SaveRecord::booster(told, id);
         if (!ShopListItems::isBoosterIsAmuletWithTime(id))
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
@@ -111,13 +111,13 @@ bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
 } // namespace
 
 KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
-    : states_{SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy()} {
+    : states_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreported)
         if (rt::Value entry = SaveRecord::booster(record()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
 
-KnownSave KnownSave::keptIn(const rt::Value& save) {
+KnownSave KnownSave::readFrom(const rt::Value& save) {
     KnownSave kept;
     const rt::Value states = save[memberOfSave].copy();
     // Older versions of the game stored a single record instead of a list.
@@ -125,15 +125,15 @@ KnownSave KnownSave::keptIn(const rt::Value& save) {
     return kept;
 }
 
-void KnownSave::forgetIn(rt::Value save) { save.remove(memberOfSave); }
+void KnownSave::removeFrom(rt::Value save) { save.remove(memberOfSave); }
 
 // Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
 // always used.
-void KnownSave::keepIn(rt::Value save) const {
-    if (!*this) return forgetIn(save);
+void KnownSave::writeTo(rt::Value save) const {
+    if (!*this) return removeFrom(save);
     rt::Value kept = rt::Value::list();
     for (const rt::Value& state : states_) {
-        rt::Value user = SaveRecord::some(state["user"], ofUser);
+        rt::Value user = SaveRecord::selectMembers(state["user"], ofUser);
         user.set("life_time", state["user"]["life_time"]);
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
@@ -143,7 +143,7 @@ void KnownSave::keepIn(rt::Value save) const {
     save.set(memberOfSave, kept);
 }
 
-KnownSave KnownSave::orElse(const KnownSave& other) const {
+KnownSave KnownSave::combinedWith(const KnownSave& other) const {
     KnownSave either = *this;
     either.states_.insert(either.states_.end(), other.states_.begin(), other.states_.end());
     return either;

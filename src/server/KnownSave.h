@@ -18,16 +18,16 @@ public:
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
     // The save contains a copy of the server's data only while the game may have to merge the save with the server's data.
-    static KnownSave keptIn(const rt::Value& save); // reads the server's data from the save; empty: not stored
-    static void forgetIn(rt::Value save);           // removes the server's data from the save
-    void keepIn(rt::Value save) const;              // stores the server's data in the save
+    static KnownSave readFrom(const rt::Value& save); // reads the server's data from the save; empty: not stored
+    static void removeFrom(rt::Value save);           // removes the server's data from the save
+    void writeTo(rt::Value save) const;               // stores the server's data in the save
 
     explicit operator bool() const { return !states_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
     // Returns the possible versions of the server's data from both objects. Needed if it is unknown which object is right.
-    KnownSave orElse(const KnownSave& other) const;
+    KnownSave combinedWith(const KnownSave& other) const;
     KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;

@@ -47,7 +47,7 @@ std::string MobileDevicePropertiesUtil::getADVID() {
 
 std::string MobileDevicePropertiesUtil::getNID() {
     if (!stored("nid").empty()) return stored("nid");
-    const double drawn[] = {rt::looks().unit(), rt::looks().unit(), rt::looks().unit()};
+    const double drawn[] = {rt::visualRandom().unit(), rt::visualRandom().unit(), rt::visualRandom().unit()};
     return keep("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
 }
 

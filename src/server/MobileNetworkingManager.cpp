@@ -6,7 +6,7 @@
 #include "analytics/notifications/APN.h"
 #include "app/Display.h"
 #include "app/Main.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/SharedManager.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
@@ -94,7 +94,7 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
 
 // Loads the remote configuration. The address contains the current hour, so that a cache cannot return a much older file.
 void MobileNetworkingManager::initAPIs() {
-    const std::string address = Deployment::remoteConfig();
+    const std::string address = ServerConfig::remoteConfig();
     if (address.empty()) return initGS();
     rt::HttpRequest request =
         ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, address.find('?') == std::string::npos ? '?' : '&',
@@ -179,7 +179,7 @@ void MobileNetworkingManager::ktAppStart() {
         KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, PellSocApi::KT_network_user_id());
         KontagentApiWrapperMobile::ktAppStartStatSent = true;
         SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID());
-        Connection::OneSave::write();
+        Connection::SaveTransaction::write();
     }
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
 }

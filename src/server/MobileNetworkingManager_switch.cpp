@@ -18,11 +18,11 @@
 #include "notices/StartWindowsManager.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
-#include "server/AwaitedWin.h"
 #include "server/Connection.h"
-#include "server/InterimSave.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
+#include "server/TemporarySave.h"
+#include "server/UnreportedWin.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/ShopDialogMobile.h"
 #include "shop/billing/InAppPurchaseManger.h"
@@ -175,7 +175,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
     // previous player's running level or unreported win.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
-    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
+    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(UnreportedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
     if (outcome == LoginOutcome::Good && mustWait) outcome = LoginOutcome::Silent;
     if (outcome == LoginOutcome::Good) {
@@ -185,7 +185,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
                      : onNetworkSwitchDone(network, connector.startParams());
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
-    if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::tellNoNetwork();
+    if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::showNoNetwork();
     if (!isOwn) unlockGame(); // the player stays on the previous social network
     stay();
 }
@@ -255,11 +255,11 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
     // Prevent `authAgain` from logging in to the game server yet. The save server must first decide whether the account gets the
     // guest's progress.
-    if (playerAwaited) InterimSave::loginEndedOn.clear();
+    if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
     PellSocApi::init(startParams, {owner, [then] {
-                                       FriendsLoader::hasGaps ? askAgainLater() : void(pause = shortestPause);
+                                       FriendsLoader::isIncomplete ? askAgainLater() : void(pause = shortestPause);
                                        then();
                                    }});
     if (!playerAwaited) return;
@@ -271,7 +271,7 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // may belong to another player on the same social network
-    const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
+    const bool isKnown = !playerAwaited && !TemporarySave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) {
         Connection::askAboutFriends();
         return stay();
@@ -332,7 +332,7 @@ void MobileNetworkingManager::showProgress() {
 
 // Restarts the spinner if it is still shown and the game server has not sent the account's progress yet.
 void MobileNetworkingManager::keepProgress() {
-    if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
+    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::is(Connection::load())) showProgress();
 }
 
 void MobileNetworkingManager::unlockGame() {

@@ -29,8 +29,8 @@ NetworkChecker& NetworkChecker::getInstance() {
     return checker;
 }
 
-void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
-void NetworkChecker::tellNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
+void NetworkChecker::showNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
+void NetworkChecker::showNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
     monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
@@ -42,10 +42,10 @@ void NetworkChecker::setUrl(const std::string& address) {
     startChecking();
 }
 
-double NetworkChecker::patience() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
+double NetworkChecker::timeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
 
 bool NetworkChecker::networkAvailable(bool showToast) const {
-    if (!available_ && showToast) tellNoNetwork();
+    if (!available_ && showToast) showNoNetwork();
     return available_;
 }
 
@@ -59,7 +59,7 @@ void NetworkChecker::startChecking(bool forced) {
     }
     if (!forced) return;
     rt::timers().cancel(deadline_);
-    deadline_ = rt::timers().after(patience(), this, [this] {
+    deadline_ = rt::timers().after(timeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         tellStatus();
     });
@@ -78,7 +78,7 @@ void NetworkChecker::tellStatus() {
     if (available_) {
         toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
-        if (!pingUrl_.empty()) tellNoNetwork(); // show no message if the game has no server
+        if (!pingUrl_.empty()) showNoNetwork(); // show no message if the game has no server
         ServerLoader::getInstance().cancelCurrentLoad();
     }
     dispatch(STATUS);
@@ -109,14 +109,14 @@ void NetworkChecker::askForced() {
     if (!pingUrl_.empty())
         forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { answerForced(result.ok); });
     rt::timers().cancel(forcedDeadline_);
-    forcedDeadline_ = rt::timers().after(patience(), this, [this] { answerForced(false); });
+    forcedDeadline_ = rt::timers().after(timeout(), this, [this] { answerForced(false); });
 }
 
 void NetworkChecker::answerForced(bool reachable) {
     rt::http().cancel(forcedRequest_);
     rt::timers().cancel(forcedDeadline_);
     const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may start a new check
-    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) tellNoNetwork();
+    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) showNoNetwork();
     for (const Waiting& each : waiting) rt::guarded("network check", [&] { each.callback(reachable); });
 }
 

@@ -20,10 +20,10 @@ public:
     static constexpr double FORCED_DELAY = 1000; // timeout of a forced check in milliseconds
 
     static NetworkChecker& getInstance();
-    static void tellNoNetwork(); // shows the message that there is no internet connection
-    // Must be called if the account's progress could not be loaded. Like `tellNoNetwork`, but replaces a message that is still on
+    static void showNoNetwork(); // shows the message that there is no internet connection
+    // Must be called if the account's progress could not be loaded. Like `showNoNetwork`, but replaces a message that is still on
     // the screen.
-    static void tellNoAccount();
+    static void showNoAccount();
 
     // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.
     void setUrl(const std::string& address);
@@ -42,7 +42,7 @@ public:
 
 private:
     NetworkChecker();
-    double patience() const; // returns the timeout of a forced check in milliseconds; 0 if there is no server
+    double timeout() const; // returns the timeout of a forced check in milliseconds; 0 if there is no server
     void onMonitor(bool reachable);
     void tellStatus();
     void askForced();

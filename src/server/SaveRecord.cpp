@@ -115,8 +115,9 @@ void uniteSubscriptions(rt::Value boosters) {
         }
         if (!longest.exists() || SaveRecord::endsLater(entry, longest)) longest = entry;
     }
-    std::erase_if(boosters.items(),
-                  [&longest](const rt::Value& entry) { return entry["booster_id"].integer() == vip && !entry.same(longest); });
+    std::erase_if(boosters.items(), [&longest](const rt::Value& entry) {
+        return entry["booster_id"].integer() == vip && !entry.isSameObject(longest);
+    });
 }
 
 } // namespace
@@ -227,7 +228,7 @@ void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
     entry.set("count", entry["count"].integer() + 1);
 }
 
-rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {
+rt::Value SaveRecord::selectMembers(const rt::Value& record, std::initializer_list<const char*> members) {
     rt::Value chosen = rt::Value::record();
     for (const std::string_view name : members)
         if (record.has(name)) chosen.set(name, record[name]);

@@ -30,7 +30,7 @@ public:
     static int freeBoosterOf(int level);
     static void giveFreeBooster(rt::Value save, int level);
     // Returns a new record that contains only the listed members of `record`.
-    static rt::Value some(const rt::Value& record, std::initializer_list<const char*> members);
+    static rt::Value selectMembers(const rt::Value& record, std::initializer_list<const char*> members);
 };
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "ReturnGoldPopup"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
 
 private:
     std::int64_t amount_ = 0;

@@ -46,7 +46,7 @@ bool SeedsSaleDialog::takeOffer() {
 
 // Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.
 bool SeedsSaleDialog::isOver() const {
-    return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
+    return !Main::player.canBuyActionCoinsPack() || !offer_.isSameObject(SeedPacksList::getActionPackByDay());
 }
 
 void SeedsSaleDialog::leaveWhenOver() {

@@ -71,7 +71,8 @@ std::vector<std::shared_ptr<Booster>> ShopDialogMobile::itemsOnSale() {
     std::vector<std::shared_ptr<Booster>> items;
     for (const rt::Value& entry : entries.items()) {
         const auto item = ShopListItems::getInstance().getBoosterById(entry["booster_id"].text());
-        if (item && entry.same(entryFor(item->id)) && entry["new_price"].integer() > 0 && isUsable(*item)) items.push_back(item);
+        if (item && entry.isSameObject(entryFor(item->id)) && entry["new_price"].integer() > 0 && isUsable(*item))
+            items.push_back(item);
     }
     return items;
 }

@@ -29,7 +29,7 @@ void FriendsLoader::abandonLoad() { ++currentLoad; }
 void FriendsLoader::load() {
     Log::i("[FriendsLoader] load ::", PellSocApi::network());
     ++currentLoad;
-    hasGaps = false;
+    isIncomplete = false;
     FriendsManager::instance().reset();
     api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());

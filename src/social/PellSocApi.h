@@ -42,7 +42,7 @@ public:
     static inline std::shared_ptr<FriendsLoader> friendsLoader;
     static const rt::Value& startParams();
 
-    // These values come from the server settings (see Deployment). Keys must never be written to the log.
+    // These values come from the server settings (see ServerConfig). Keys must never be written to the log.
     static inline std::string auth_key; // signing key for commands to the game server; empty until a social network is used
     static inline std::string APP_GROUP_URL, APP_URL;
     static rt::Value settingsOf(const std::string& code); // the ids, keys and hosts of one social network

@@ -60,12 +60,12 @@ Loader& loader() {
 }
 
 // Returns true if the server has answered that there is no such picture, so that another attempt would be useless.
-bool saysThatNothingIsThere(int status) { return status / 100 == 4 && status != 408 && status != 429; }
+bool isPermanentError(int status) { return status / 100 == 4 && status != 408 && status != 429; }
 
 void finish(Download download, const rt::HttpResult& result, Line& line) {
     const auto picture = result.ok ? rt::decodePicture(result.body, largestSide) : std::nullopt;
     if (!picture) Log::w("[ImageLoaderA] no picture at", rt::withoutQuery(download.url), result.error);
-    if (!picture && !saysThatNothingIsThere(result.status)) {
+    if (!picture && !isPermanentError(result.status)) {
         download.due = rt::milliseconds() + download.pause;
         download.pause = std::min(2 * download.pause, longestPause);
         return line.queue.push_back(std::move(download)); // at the end of the queue, so that the other downloads come first

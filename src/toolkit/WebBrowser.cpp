@@ -69,7 +69,7 @@ double buildBars() {
     frame->topBar->setScale(unit);
     frame->topBar->setWidth(1.3 * rt::stage().pixelWidth());
     // Do not add the bar to the game's display tree, because the game ignores touches while a page is open.
-    rt::stage().above().add(frame->topBar);
+    rt::stage().overlay().add(frame->topBar);
 
     auto& button = frame->closeButton = Button::factory(UIParser::parse(closeLayout), closeLayout);
     button->setName("web_close");
@@ -79,7 +79,7 @@ double buildBars() {
         breathing->tweenStop();
         breathing->tweenIsAllowed = false;
     }
-    rt::stage().above().add(button);
+    rt::stage().overlay().add(button);
     button->on(Button::TRIGGERED, frame.get(), [] { WebBrowser::close(); });
     return button->height();
 }
@@ -98,10 +98,10 @@ void takeTouches(bool game) {
 
 bool WebBrowser::isAllowed(std::string_view url) {
     if (checkURL.empty() || checkURL == "-") return true;
-    return rt::Address(url).liesAt(rt::Address(checkURL));
+    return rt::Address(url).isWithin(rt::Address(checkURL));
 }
 
-bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->inside(); }
+bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->isEmbedded(); }
 
 void WebBrowser::show(const std::string& url, Visit visit) {
     while (webView) close(); // use a loop, because the callback `onClosed` may open another page
@@ -119,7 +119,7 @@ void WebBrowser::show(const std::string& url, Visit visit) {
     webView->on(WebView::FOCUS_OUT, frame.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
     webView->on(WebView::LOCATION_CHANGE, frame.get(), [](rt::Event& event) { onLocationChange(event); });
     webView->on(WebView::LOCATION_CHANGING, frame.get(), [](rt::Event& event) { onLocationChanging(event); });
-    if (webView->inside()) {
+    if (webView->isEmbedded()) {
         onScreen = true;
         takeTouches(false);
         layOut();

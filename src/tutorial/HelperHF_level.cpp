@@ -124,7 +124,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!self.prepareNextStep()) return refuse();
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
-    if (Dialog::holdsScreen()) { // watchLevel() shows the first step when all dialogs are closed
+    if (Dialog::isAnyOpenOrQueued()) { // watchLevel() shows the first step when all dialogs are closed
         self.currentStep_ = 0;
         self.step_.reset();
     } else {
@@ -184,7 +184,7 @@ void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
     if (state_ == State::Up && field_->isCauldronJugActive) return animateHide();
-    if (state_ == State::Between && field_->isEnableMove() && !Dialog::holdsScreen()) showNextStepHelper();
+    if (state_ == State::Between && field_->isEnableMove() && !Dialog::isAnyOpenOrQueued()) showNextStepHelper();
 }
 
 void HelperHF::showNextStepHelper() {

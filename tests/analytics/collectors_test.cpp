@@ -8,7 +8,7 @@
 #include "analytics/PellStatistics.h"
 #include "analytics/TrackChannel.h"
 #include "analytics/notifications/APN.h"
-#include "app/Traveller.h"
+#include "app/SimulatedPlayer.h"
 #include "base/SharedManager.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
@@ -172,7 +172,7 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
         "assets_complete config_json_loaded cpu created_main main_menu/end_load_game main_menu/start_load_game "
         "open_atlass_complete pgr preload_finish psr unpacking_zips unpacking_zips_complete");
     driver.press("btnPlay");
-    Traveller(driver).win(1);
+    SimulatedPlayer(driver).win(1);
     std::set<std::string> sampled;
     for (const world::Request& sample : messages("prf")) sampled.insert(sample.query["st1"]);
     EXPECT_TRUE(sampled.contains("game_screen") && sampled.contains("map_screen"));
@@ -216,7 +216,7 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     startLoggedIn({.level = 12, .gold = 100});
     toMap();
     Game::getLevelById(12).set("moveLimit", 1);
-    Traveller traveller(driver);
+    SimulatedPlayer traveller(driver);
     press("11");
     back();
     press("marker"); // opens the player's current level
@@ -244,7 +244,7 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
 TEST_F(AnalyticsEvents, EndOfTutorialIsTrackedWhenPlayerEntersLevel15) {
     startAsGuest(15);
     toMap();
-    Traveller(driver).enter(15);
+    SimulatedPlayer(driver).enter(15);
     EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
 }
 
@@ -423,7 +423,7 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
 
 // In this test, the game may use the internet, but a proxy catches and counts all requests.
 TEST_F(GameTest, GameSendsNoRequestsWithDefaultConfiguration) {
-    const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
+    const LoopbackServer proxy([](const std::string&) { return LoopbackServer::closeConnection; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     driver.network = rt::Network::All;

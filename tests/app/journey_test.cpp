@@ -1,5 +1,5 @@
-#include "app/Traveller.h"
-#include "shop/Life.h"
+#include "app/SimulatedPlayer.h"
+#include "shop/GameRun.h"
 
 #include "data/UserBoosters.h"
 #include "minesweeper/MinesweeperManager.h"
@@ -28,11 +28,11 @@ std::string belongings() {
     return text + " levels " + rt::json::write(save["levels"]) + " quests " + rt::json::write(save["questsData"]["passedQuests"]);
 }
 
-void noteBelongings(const Life& life) { std::ofstream(life.folder + "/belongings") << belongings(); }
+void noteBelongings(const GameRun& gameRun) { std::ofstream(gameRun.folder + "/belongings") << belongings(); }
 
-void expectBelongings(const Life& life) {
+void expectBelongings(const GameRun& gameRun) {
     std::string noted;
-    std::getline(std::ifstream(life.folder + "/belongings"), noted);
+    std::getline(std::ifstream(gameRun.folder + "/belongings"), noted);
     EXPECT_EQ(belongings(), noted);
 }
 
@@ -53,15 +53,15 @@ void startAsShipped(ShopTest& game, int hour) {
     driver.press("btnPlay");
 }
 
-struct Journey : Traveller {
-    Life& life;
+struct Journey : SimulatedPlayer {
+    GameRun& gameRun;
 
-    Journey(Life& run, int hour) : Traveller(run.driver), life(run) {
-        life.withLessons = true;
-        life.setStock(R"({"settings": {"miner": 1}})");
-        startAt(life, hour);
-        life.driver.run(5);
-        life.driver.press("btnPlay");
+    Journey(GameRun& run, int hour) : SimulatedPlayer(run.driver), life(run) {
+        gameRun.withLessons = true;
+        gameRun.setStock(R"({"settings": {"miner": 1}})");
+        startAt(gameRun, hour);
+        gameRun.driver.run(5);
+        gameRun.driver.press("btnPlay");
     }
 
     void loseInSpiteOfALastChance() {
@@ -69,82 +69,82 @@ struct Journey : Traveller {
         enter(timedLevel);
         goOnUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
         waitFor("LevelFailedLastChanceDialog");
-        life.press("buy_button", 3);
+        gameRun.press("buy_button", 3);
         EXPECT_TRUE(LevelPlayer().isOpen());
         EXPECT_EQ(Main::player.coins(), gold - 19);
         waitFor("LevelFailedLastChanceDialog");
-        life.press("close_button");
+        gameRun.press("close_button");
         waitFor("RetryLevelDialog");
         EXPECT_EQ(Main::player.life, lives - 1);
     }
 
     // Logs in to an account whose level is higher than the guest's level on this device.
     void logIn() {
-        life.player = {.level = questLevel, .gold = 100};
-        world::join(life.world, life.player);
-        world::sendGift(life.world, "fbm", "100001", life.player.id, rt::Value::record({{"seeds", 25}}));
-        life.press("main_button");
-        life.press("btnLogin", 10);
-        if (reaches("btnSelect")) life.press("btnSelect", 5);
-        comeToRest();
+        gameRun.player = {.level = questLevel, .gold = 100};
+        world::addPlayer(gameRun.world, gameRun.player);
+        world::sendGift(gameRun.world, "fbm", "100001", gameRun.player.id, rt::Value::record({{"seeds", 25}}));
+        gameRun.press("main_button");
+        gameRun.press("btnLogin", 10);
+        if (reaches("btnSelect")) gameRun.press("btnSelect", 5);
+        returnToMap();
         EXPECT_TRUE(PellSocApi::isFb());
         EXPECT_EQ(Main::player.level(), questLevel);
-        EXPECT_TRUE(life.driver.find("friend_100001"));
+        EXPECT_TRUE(gameRun.driver.find("friend_100001"));
     }
 
     void expectGold(int more, const std::function<void()>& deed) {
         const int before = Main::player.coins();
         deed();
-        comeToRest();
+        returnToMap();
         EXPECT_EQ(Main::player.coins(), before + more);
     }
     void takeGift() {
-        life.press("btnMail");
-        life.press("gift_1/btnAccept", 3);
-        life.press("share_button");
+        gameRun.press("btnMail");
+        gameRun.press("gift_1/btnAccept", 3);
+        gameRun.press("share_button");
     }
     // Opens a level and presses the heart beside a friend's name. This sends a life to the friend.
     void sendLife() {
-        const rt::Value mail = world::account(life.world, "fbm", "100002")["mail_in"];
+        const rt::Value mail = world::account(gameRun.world, "fbm", "100002")["mail_in"];
         const std::size_t before = mail.size();
-        life.press(std::to_string(questLevel));
-        life.press("top_100002/heart", 3);
-        comeToRest();
+        gameRun.press(std::to_string(questLevel));
+        gameRun.press("top_100002/heart", 3);
+        returnToMap();
         ASSERT_EQ(mail.size(), before + 1);
-        EXPECT_EQ(mail[before]["user_id"].text(), life.player.id);
+        EXPECT_EQ(mail[before]["user_id"].text(), gameRun.player.id);
         EXPECT_EQ(mail[before]["request_id"].integer(), Connection::FRIEND_REQUEST_SEND_LIFE);
     }
     void buyGold() {
-        life.openBank();
-        life.press("coins_pack_240/btnBuy", 5);
-        EXPECT_EQ(life.finishedOrders(), 1);
+        gameRun.openBank();
+        gameRun.press("coins_pack_240/btnBuy", 5);
+        EXPECT_EQ(gameRun.finishedOrders(), 1);
     }
     void spinWheel() {
-        life.world.state("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
-        life.press("btnWheel", 3);
-        life.press("btnSpin", 9);
-        life.press("btnOk");
+        gameRun.world.state("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
+        gameRun.press("btnWheel", 3);
+        gameRun.press("btnSpin", 9);
+        gameRun.press("btnOk");
     }
 
     void raiseButterflies() {
-        const auto isDone = [this] { return life.textOf("quests/1/status/text") == "Done"; };
+        const auto isDone = [this] { return gameRun.textOf("quests/1/status/text") == "Done"; };
         // The quest asks for 30 butterflies. Each win collects 5.
         for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel);
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
-        expectGold(5, [this] { life.press("quests/1"); });
+        expectGold(5, [this] { gameRun.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 
     // Opens the cells of the mini-game one after the other until a mine explodes.
     void playMiniGame() {
-        life.press("mines_btn");
-        life.press("close_button", 3); // closes the rules
-        life.press("play_btn", 6);
+        gameRun.press("mines_btn");
+        gameRun.press("close_button", 3); // closes the rules
+        gameRun.press("play_btn", 6);
         ASSERT_TRUE(MinesweeperManager::activeGame());
         for (int place = 0; place < 64 && !Dialog::hasAnyDialog(); ++place)
-            if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); reaches(cell)) life.press(cell, 1);
-        comeToRest();
-        EXPECT_TRUE(life.world.last("end_miner_game").record.has("status"));
+            if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); reaches(cell)) gameRun.press(cell, 1);
+        returnToMap();
+        EXPECT_TRUE(gameRun.world.last("end_miner_game").record.has("status"));
     }
 };
 
@@ -160,14 +160,14 @@ std::string openQuests() {
 
 // Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that are not completed by playing new
 // levels.
-void tendQuests(Traveller& traveller) {
+void tendQuests(SimulatedPlayer& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
     traveller.tendQuests();
     for (const auto& quest : QuestManager::instance().active_quests())
         if (quest->firstKey() == QuestEvent::USE_BOOSTER ||
             (quest->quest_id == questOfStars && Main::player.level() > lastLevelOfStars))
             QuestManager::buyQuest(quest->quest_id);
-    traveller.comeToRest();
+    traveller.returnToMap();
     traveller.tendQuests();
 }
 
@@ -176,9 +176,9 @@ using LongJourney = ShopTest;
 } // namespace
 
 TEST(RestartAfterKill, ProgressOfEveryFeatureIsKept) {
-    const Lives device;
-    device.live([](Life& life) {
-        Journey journey(life, morning);
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        Journey journey(gameRun, morning);
         for (int level = 1; level <= bossLevel; ++level) {
             if (level == timedLevel) journey.loseInSpiteOfALastChance();
             journey.win(level);
@@ -192,32 +192,32 @@ TEST(RestartAfterKill, ProgressOfEveryFeatureIsKept) {
         journey.expectGold(50, [&] { journey.spinWheel(); });
         journey.raiseButterflies();
         journey.playMiniGame();
-        noteBelongings(life);
+        noteBelongings(gameRun);
     });
     if (HasFailure()) return;
-    device.live([](Life& life) {
-        Journey(life, noon).comeToRest();
-        expectBelongings(life);
+    device.run([](GameRun& gameRun) {
+        Journey(gameRun, noon).returnToMap();
+        expectBelongings(gameRun);
     });
 }
 
 TEST(RestartAfterKill, OfflinePlayerCanContinue) {
-    const Lives device;
-    device.live([](Life& life) {
-        startAsShipped(life, morning);
-        Traveller traveller(life.driver);
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        startAsShipped(gameRun, morning);
+        SimulatedPlayer traveller(gameRun.driver);
         for (const int level : {1, 2, 3}) traveller.win(level);
         EXPECT_EQ(traveller.boosterLessons, 1);
-        noteBelongings(life);
+        noteBelongings(gameRun);
     });
-    device.live([](Life& life) {
-        startAsShipped(life, noon);
-        Traveller traveller(life.driver);
-        traveller.comeToRest();
-        expectBelongings(life);
+    device.run([](GameRun& gameRun) {
+        startAsShipped(gameRun, noon);
+        SimulatedPlayer traveller(gameRun.driver);
+        traveller.returnToMap();
+        expectBelongings(gameRun);
         traveller.win(4);
         EXPECT_EQ(Main::player.level(), 5);
-        EXPECT_EQ(life.world.heard(), "");
+        EXPECT_EQ(gameRun.world.heard(), "");
     });
 }
 
@@ -225,7 +225,7 @@ TEST(RestartAfterKill, OfflinePlayerCanContinue) {
 // game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
 TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     startAsShipped(*this, morning);
-    Traveller traveller(driver);
+    SimulatedPlayer traveller(driver);
     const int last = world::lastLevel();
     for (int level = 1; level <= last; ++level) {
         const int gold = Main::player.coins();
@@ -238,7 +238,7 @@ TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     }
     traveller.goOnUntil("EpisodeCompletedDialog");
     EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
-    traveller.comeToRest();
+    traveller.returnToMap();
     tendQuests(traveller);
     EXPECT_EQ(openQuests(), "") << "after the last level, all quests must be completed";
 }

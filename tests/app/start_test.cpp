@@ -64,8 +64,8 @@ TEST_F(GameTest, PlayerIsWarnedIfStorageFolderIsNotWritable) {
     std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);
-    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
-    EXPECT_NE(driver.devices.desk->alerts[0].message.find(driver.options.storage), std::string::npos);
+    ASSERT_EQ(driver.devices.systemServices->alerts.size(), 1u);
+    EXPECT_NE(driver.devices.systemServices->alerts[0].message.find(driver.options.storage), std::string::npos);
     driver.answerAlert("OK");
     driver.run(1);
     EXPECT_FALSE(driver.started());

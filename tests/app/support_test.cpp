@@ -34,8 +34,8 @@ protected:
     ~Support() override { Root3d::instance = nullptr; }
     // Returns the decoded subject and text of the e-mail that the game has opened.
     std::pair<std::string, std::string> letter() {
-        EXPECT_EQ(device.desk->links.size(), 1u);
-        const std::string link = device.desk->links.empty() ? "" : device.desk->links.back();
+        EXPECT_EQ(device.systemServices->links.size(), 1u);
+        const std::string link = device.systemServices->links.empty() ? "" : device.systemServices->links.back();
         const std::size_t subject = link.find("?subject="), body = link.find("&body=");
         EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
         if (body == std::string::npos) return {};
@@ -79,7 +79,7 @@ TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
 TEST_F(Support, NoMailIsOpenedWhileOffline) {
     NetworkChecker::getInstance().setUrl("");
     Email::sendFeedback("text");
-    EXPECT_TRUE(device.desk->links.empty());
+    EXPECT_TRUE(device.systemServices->links.empty());
 }
 
 TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {

@@ -129,7 +129,9 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         AssetsLoader::init(picture);
         driver->run(seconds);
     }
-    std::string alert() const { return driver->devices.desk->alerts.empty() ? "" : driver->devices.desk->alerts.back().message; }
+    std::string alert() const {
+        return driver->devices.systemServices->alerts.empty() ? "" : driver->devices.systemServices->alerts.back().message;
+    }
     static std::string asset(const std::string& name) {
         return rt::storage().read("android/HD/" + name + ".xml").value_or("missing");
     }
@@ -256,7 +258,7 @@ TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
         start();
         EXPECT_EQ(ends, 0) << "the update must not finish without a valid " << bad.path;
         EXPECT_EQ(alert(), "You must be connected to the internet.") << "after an invalid response for " << bad.path;
-        EXPECT_EQ(driver->devices.desk->alerts.size(), 1u);
+        EXPECT_EQ(driver->devices.systemServices->alerts.size(), 1u);
         host.serve("/config.json", "{}");
         host.publishList("p1");
         driver->run(20);

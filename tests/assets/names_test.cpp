@@ -1,7 +1,7 @@
 #include "play/GameTest.h"
 
 #include "Project.h"
-#include "assets/Spellings.h"
+#include "assets/ReferencedNames.h"
 #include "base/lang/LangManager.h"
 #include "base/sound/MSound.h"
 #include "data/RequiredItemVO.h"
@@ -14,7 +14,7 @@
 #include "level/boosters/SkelWandEffect.h"
 #include "level/hud/TargetIcon.h"
 #include "map/SkelMapUser.h"
-#include "play/FieldBench.h"
+#include "play/TestLevel.h"
 #include "quests/QuestConditionItem.h"
 #include "quests/QuestItem.h"
 #include "quests/views/QuestConditionViews.h"
@@ -75,7 +75,7 @@ struct Misses {
 // Keys that are not passed directly to LangManager must be marked in the code as in "life_sent"_text. Otherwise, this test
 // reports their texts as unused.
 TEST(AssetNames, NoTextIsMissingOrUnused) {
-    const Spellings named;
+    const ReferencedNames named;
     Names keys;
     // Another test compares the English texts with the other languages.
     const auto english = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/en.xml"));
@@ -95,7 +95,7 @@ TEST(AssetNames, NoTextIsMissingOrUnused) {
 }
 
 TEST(AssetNames, NoSoundIsMissingOrUnused) {
-    const Spellings named;
+    const ReferencedNames named;
     std::string scores;
     for (const std::string& file : filesIn("art/sound", ".txt")) scores += textOf(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
     Names made = allMatches(scores, std::regex(R"((?:^|\n)sound (\w+))")), ids, files;
@@ -117,7 +117,7 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
 }
 
 TEST(AssetNames, NoPictureIsMissingOrUnused) {
-    const Spellings named;
+    const ReferencedNames named;
     const auto atlases = constantsOf("assets/Root3dAsset.h");
     for (const auto& [constant, name] : atlases) EXPECT_GT(named.identifiers.at(constant), 1) << "nothing uses " << constant;
     for (const auto& [constant, name] : named.pictures)
@@ -148,7 +148,7 @@ TEST(AssetNames, NoPictureIsMissingOrUnused) {
 }
 
 TEST(AssetNames, NoLayoutIsMissingOrUnused) {
-    const Spellings named;
+    const ReferencedNames named;
     std::string code;
     for (const std::string ending : {".h", ".cpp"})
         for (const std::string& file : filesIn("src", ending)) code += textOf(PROJECT_FOLDER + "/src/" + file + ending);
@@ -179,7 +179,7 @@ TEST(AssetNames, LanguageFlagsHaveSameOrderAsLanguageList) {
 }
 
 TEST(AssetNames, AllSkeletalAnimationsFontsAndParticleEffectsAreUsed) {
-    const Spellings named;
+    const ReferencedNames named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json"))
             EXPECT_TRUE(named.has(name)) << "nothing uses " << folder << "/" << name;
@@ -225,12 +225,12 @@ TEST_F(GameTest, GameLogsNoMissingAssets) {
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"
                                  "0 0 0 103 0 71 0 0\n31 32 33 35 36 37 38 61\n62 63 64 65 72 82 0 0\n";
     for (int game = 0; game < 3; ++game) {
-        FieldBench bench(pieces, rt::Value::record({{"cellMap", mapOf(overlays)}}));
-        for (int move = 0; move < 20 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
+        TestLevel testLevel(pieces, rt::Value::record({{"cellMap", mapOf(overlays)}}));
+        for (int move = 0; move < 20 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.settle();
     }
     for (const int level : levelNumbers()) {
-        FieldBench bench(levelRecord(level));
-        for (int move = 0; move < 2 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
+        TestLevel testLevel(levelRecord(level));
+        for (int move = 0; move < 2 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.settle();
     }
     const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
     ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // the first call loads the pictures of all effects

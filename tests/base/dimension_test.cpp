@@ -91,7 +91,7 @@ TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
 TEST_F(ScreenRotation, ScreenRotatesWhenDeviceStaysRotated) {
     device.facts->held = Orientation::RotatedRight;
     EXPECT_EQ(after(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
-    EXPECT_TRUE(device.facts->turnDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
+    EXPECT_TRUE(device.facts->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
     EXPECT_EQ(after(2.1), Orientation::Upright);
     EXPECT_EQ(after(1.85), Orientation::RotatedLeft);
     EXPECT_TRUE(DimensionManager::ButtonsDisable);
@@ -100,15 +100,15 @@ TEST_F(ScreenRotation, ScreenRotatesWhenDeviceStaysRotated) {
 }
 
 TEST_F(ScreenRotation, BriefDeviceRotationDoesNotRotateTheScreen) {
-    device.facts->turnDevice(Orientation::RotatedLeft);
+    device.facts->rotateDevice(Orientation::RotatedLeft);
     rt::app().pass(2.1);
-    device.facts->turnDevice(Orientation::Upright);
+    device.facts->rotateDevice(Orientation::Upright);
     EXPECT_EQ(after(10), Orientation::Upright);
 }
 
 TEST_F(ScreenRotation, ScreenDoesNotRotateWhileRotationIsDisabled) {
     Dim::autoOrient = false;
-    device.facts->turnDevice(Orientation::UpsideDown);
+    device.facts->rotateDevice(Orientation::UpsideDown);
     EXPECT_EQ(after(10), Orientation::Upright);
     Dim::autoOrient = true;
     EXPECT_EQ(after(4), Orientation::UpsideDown);

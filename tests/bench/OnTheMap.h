@@ -5,7 +5,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "app/PrePreloaderMobile.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "drive/Driver.h"
 #include "map/Map.h"
 #include "play/Progress.h"
@@ -30,15 +30,15 @@ struct OnTheMap {
 
     bool arrive(const world::Player& player, int width = 1080, int height = 1920) { // returns true if the map has opened
         world::connect(world, driver.devices);
-        world::join(world, player);
+        world::addPlayer(world, player);
         world::openFacebookSession(world);
         driver.preparations.push_back([&] {
-            Deployment::use(world.servers());
+            ServerConfig::use(world.servers());
             storeAllLessonsSeen(player.id);
             storeLastNetwork(player.network);
         });
         driver.options.storage = scratchPath("bench");
-        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.resize(width, height);
         driver.start();
         driver.run(20);

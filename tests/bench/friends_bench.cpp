@@ -4,7 +4,7 @@
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
 #include "app/PrePreloaderMobile.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "drive/Driver.h"
 #include "runtime/data/Mailbox.h"
 #include "runtime/store/Files.h"
@@ -31,11 +31,11 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
     {
         world::World outside;
         drive::Driver driver;
-        world::join(outside, {.network = "vkm", .level = 60, .friends = friends});
+        world::addPlayer(outside, {.network = "vkm", .level = 60, .friends = friends});
         world::connect(outside, driver.devices);
-        Deployment::use(outside.servers());
+        ServerConfig::use(outside.servers());
         driver.options.storage = folder;
-        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
         for (int second = 0; second < 60 && (!Main::instance || HollyfenLauncherMobile::isLoading()); ++second) driver.run(1);
         driver.run(5);
@@ -54,7 +54,7 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
         if (playing.size() != friends || playing.back()->level < 1) state.SkipWithError("not all friends were loaded");
         state.counters["longestFrameMs"] = longest;
     }
-    Deployment::use({});
+    ServerConfig::use({});
     std::filesystem::remove_all(folder);
     state.SetLabel("required: no frame takes more than 50 ms");
 }

@@ -36,7 +36,7 @@ struct FewProcessors {
 };
 
 void openLevel(drive::Driver& driver, const std::string& level) {
-    driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+    driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
     driver.options.storage = std::filesystem::temp_directory_path() / "bench";
     driver.resize(width, height);
     driver.start();

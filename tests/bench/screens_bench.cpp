@@ -45,7 +45,7 @@ void memoryAfterFiftyScreens(benchmark::State& state) {
         driver.options.storage = folder;
         driver.options.width = 1080;
         driver.options.height = 1920;
-        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
         if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);

@@ -18,7 +18,7 @@ namespace {
     rt::App::Options options;
     options.storage = storage;
     if (!rt::app().start(options)) _exit(1);
-    rt::stage().above().add(rt::make<PrePreloaderMobile>());
+    rt::stage().overlay().add(rt::make<PrePreloaderMobile>());
     rt::stage().on(rt::DisplayObject::FRAME, rt::forever(), [&player] {
         if (player.find("btnPlay") && !HollyfenLauncherMobile::isLoading()) _exit(0);
     });

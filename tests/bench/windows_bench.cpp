@@ -42,7 +42,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
     if (!arrive(game)) return state.SkipWithError("the map has not opened");
     std::vector<std::pair<double, std::string_view>> longestOfEach;
     for (auto _ : state) {
-        for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()}) {
+        for (const auto group : {gallery::levelWindows(), gallery::notices(), gallery::others(), gallery::miniGameWindows()}) {
             for (const gallery::Window& window : group) {
                 for (int opened = 0; opened < times; ++opened) {
                     const FrameTimes frames = open(window);

@@ -24,7 +24,7 @@ TEST_F(LevelTest, UnknownLevelNumberFallsBackToLevelTwo) {
     missing.set("id", 99);
     EXPECT_EQ(missing["moveLimit"], Game::getLevelById(2)["moveLimit"]);
     EXPECT_FALSE(Game::getLevelById(2).has("id"));
-    EXPECT_TRUE(Game::getLevelById(2).same(Game::getLevelById(2)));
+    EXPECT_TRUE(Game::getLevelById(2).isSameObject(Game::getLevelById(2)));
 }
 
 TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {

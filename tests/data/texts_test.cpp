@@ -1,6 +1,6 @@
 #include "data/EmbeddedData.h"
 
-#include "assets/Spellings.h"
+#include "assets/ReferencedNames.h"
 #include "base/lang/LangManager.h"
 #include "runtime/data/Xml.h"
 

@@ -1,5 +1,5 @@
 #include "app/PrePreloaderMobile.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/log/Log.h"
 #include "play/Progress.h"
 #include "runtime/anim/Timers.h"
@@ -34,7 +34,7 @@ constexpr const char* sales = R"({
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
-    world::join(outside, player); // create the account that the guest gets after a login
+    world::addPlayer(outside, player); // create the account that the guest gets after a login
     // The player must have registered long ago, because new players get no special offers.
     world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00");
     for (const char* sender : {"100001", "100004"})
@@ -81,24 +81,24 @@ int main(int count, char** arguments) {
     rt::scripted::Set modules;
     rt::Device device = rt::device();
     device.facts = rt::desktop::facts();
-    device.desk = rt::desktop::desk();
+    device.systemServices = rt::desktop::systemServices();
     device.web = rt::desktop::webView();
     device.notifications = rt::desktop::notifications();
     rt::replaceDevice(device);
-    if (!rt::app().start(options)) return rt::app().handedOver() ? 0 : 1;
+    if (!rt::app().start(options)) return rt::app().passedToRunningGame() ? 0 : 1;
 
     const Value saved = world::parsed(rt::storage().read(worldFile).value_or(""));
     world::World outside(saved);
     if (!saved.isRecord()) beginAnew(outside);
     world::connect(outside, modules);
-    hollyfen::Deployment::use(outside.servers());
+    hollyfen::ServerConfig::use(outside.servers());
     rt::timers().every(betweenRounds, rt::forever(), [&outside] {
         letFriendsAnswer(outside);
         outside.forgetRequests();
         keep(outside);
     });
 
-    rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
+    rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
     keep(outside);
     rt::shutDown();

@@ -10,22 +10,22 @@
 
 namespace drive {
 
-std::string Words::text() {
+std::string Arguments::text() {
     if (!left()) throw Refusal("an argument is missing");
-    return words_[next_++];
+    return arguments_[next_++];
 }
 
-std::string Words::rest() {
+std::string Arguments::rest() {
     std::string all = text();
     while (left()) all += " " + text();
     return all;
 }
 
-void Words::end() const {
-    if (left()) throw Refusal("unexpected argument: " + words_[next_]);
+void Arguments::end() const {
+    if (left()) throw Refusal("unexpected argument: " + arguments_[next_]);
 }
 
-double Words::number() {
+double Arguments::number() {
     const std::string word = text();
     double value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
@@ -34,7 +34,7 @@ double Words::number() {
     return value;
 }
 
-std::int64_t Words::whole(std::int64_t least, std::int64_t most) {
+std::int64_t Arguments::whole(std::int64_t least, std::int64_t most) {
     const std::string word = text();
     std::int64_t value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
@@ -43,7 +43,7 @@ std::int64_t Words::whole(std::int64_t least, std::int64_t most) {
     return value;
 }
 
-rt::Point Words::point(const Driver& driver) {
+rt::Point Arguments::point(const Driver& driver) {
     const std::string word = text();
     --next_;
     if (word.find_first_not_of("-.0123456789") != std::string::npos) return driver.at(text());
@@ -59,7 +59,7 @@ std::string contentOf(const std::string& path) {
     return text.str();
 }
 
-bool Console::obey(const std::string& line) {
+bool Console::execute(const std::string& line) {
     try {
         const std::string lines = answer(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
@@ -78,7 +78,7 @@ std::string Console::answer(const std::string& line) {
     if (words.empty() || words[0].starts_with('#')) return {};
     const std::string name = words[0];
     words.erase(words.begin());
-    Words arguments(std::move(words));
+    Arguments arguments(std::move(words));
     for (const auto table : tables_) {
         const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
         if (command == table.end()) continue;

@@ -9,10 +9,10 @@
 namespace drive {
 
 // Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid.
-class Words {
+class Arguments {
 public:
-    explicit Words(std::vector<std::string> words) : words_(std::move(words)) {}
-    bool left() const { return next_ < words_.size(); } // true if there are more arguments
+    explicit Arguments(std::vector<std::string> list) : arguments_(std::move(list)) {}
+    bool left() const { return next_ < arguments_.size(); } // true if there are more arguments
     std::string text();
     std::string text(std::string otherwise) { return left() ? text() : otherwise; }
     std::string rest(); // returns all remaining arguments as one text
@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    std::vector<std::string> words_;
+    std::vector<std::string> arguments_;
     std::size_t next_ = 0;
 };
 
@@ -43,7 +43,8 @@ struct Command {
     const char* arguments;
     When when;
     const char* does;
-    std::string (*run)(Driver& driver, Words& words); // returns the command's output; throws a Refusal if the command fails
+    // Returns the command's output. Throws a Refusal if the command fails.
+    std::string (*run)(Driver& driver, Arguments& arguments);
 };
 
 // Each of these functions returns the commands that are defined in the file with the same name, such as RuntimeCommands.cpp.
@@ -54,7 +55,7 @@ std::span<const Command> playerCommands();
 std::span<const Command> worldCommands();
 // Returns the commands that restore the simulated servers, the server settings and the device's modules after a restart of the
 // test driver.
-std::vector<std::string> handOverWorld(const Driver& driver);
+std::vector<std::string> worldRestoreCommands(const Driver& driver);
 
 std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read
 
@@ -62,7 +63,7 @@ std::string contentOf(const std::string& path); // returns the content of a file
 class Console {
 public:
     Console(Driver& driver, std::vector<std::span<const Command>> tables) : driver_(driver), tables_(std::move(tables)) {}
-    bool obey(const std::string& line);          // runs a command and prints its output; returns false if the command failed
+    bool execute(const std::string& line);       // runs a command and prints its output; returns false if the command failed
     std::string answer(const std::string& line); // returns the command's output; throws an exception if the command fails
 
 private:

@@ -223,11 +223,11 @@ void Driver::setNetwork(Network mode) {
 }
 
 void Driver::answerAlert(const std::string& button) {
-    const std::vector<std::string> buttons = devices.desk->alertButtons();
+    const std::vector<std::string> buttons = devices.systemServices->alertButtons();
     if (buttons.empty()) throw Refusal("no alert is open");
     int place = int(std::ranges::find(buttons, button) - buttons.begin());
     if (place == int(buttons.size()) && button.size() == 1 && std::isdigit(button[0])) place = button[0] - '0';
-    if (!devices.desk->answerAlert(place)) throw Refusal("the alert has no button " + button);
+    if (!devices.systemServices->answerAlert(place)) throw Refusal("the alert has no button " + button);
     app().step();
 }
 

@@ -30,8 +30,8 @@ void closeWindows() {
 // Starts the game and waits until the menu is shown and the loading screen has faded out.
 void startGame(Driver& driver) {
     if (!driver.started()) driver.start();
-    constexpr int patience = 60; // seconds of game time
-    for (int i = 0; i < patience && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
+    constexpr int timeout = 60; // seconds of game time
+    for (int i = 0; i < timeout && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
     if (!Root3d::instance) throw Refusal("the game has not finished loading");
 }
 

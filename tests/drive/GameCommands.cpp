@@ -31,20 +31,20 @@ std::string logged(std::string_view text, std::size_t most) {
 // Commands that play levels, print the log or stored data, or show the gallery.
 constexpr Command commands[] = {
     {"store", "[NAME]", When::Running, "prints the stored record NAME; without NAME, lists all stored records",
-     [](Driver&, Words& words) {
+     [](Driver&, Arguments& arguments) {
          const std::vector<std::string> names = rt::stores().names();
-         if (!words.left()) return fmt::format("{}\n", fmt::join(names, "\n"));
-         const std::string name = words.last(words.text());
+         if (!arguments.left()) return fmt::format("{}\n", fmt::join(names, "\n"));
+         const std::string name = arguments.last(arguments.text());
          if (std::ranges::find(names, name) == names.end()) throw Refusal("there is no stored record " + name);
          return rt::json::write(rt::stores().open(name), {.indent = 2});
      }},
     {"gallery", "[PAGE]", When::Always,
      "shows a page with widgets or effects in front of the game; without PAGE, lists all pages",
-     [](Driver& driver, Words& words) { return openGallery(driver, words.last(words.text(""))); }},
+     [](Driver& driver, Arguments& arguments) { return openGallery(driver, arguments.last(arguments.text(""))); }},
     {"sent", "", When::Running, "prints the log lines about commands that the game has sent to its servers",
-     [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
+     [](Driver&, Arguments&) { return logged("sendCommand ::", 1000); }},
     {"log", "[LINES]", When::Running, "prints the last lines of the log",
-     [](Driver&, Words& words) { return logged("", std::size_t(words.last(words.whole(1, 1'000'000, 20)))); }},
+     [](Driver&, Arguments& arguments) { return logged("", std::size_t(arguments.last(arguments.whole(1, 1'000'000, 20)))); }},
     {"level", "NUMBER|FILE.json", When::Running, "starts the level with this number, or the level that the file describes",
      startLevel},
     {"field", "[cells|grounds]", When::Running,

@@ -51,8 +51,8 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 } // namespace
 
 // If the game has finished loading, opens the level in the game. Otherwise, opens only the field, without the rest of the game.
-std::string startLevel(Driver& driver, Words& words) {
-    const rt::Value record = recordOf(words.rest());
+std::string startLevel(Driver& driver, Arguments& arguments) {
+    const rt::Value record = recordOf(arguments.rest());
     started.reset(); // close the previous level first, because only one level can exist at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading())
         hollyfen::openOnScreen(driver, record);
@@ -61,25 +61,25 @@ std::string startLevel(Driver& driver, Words& words) {
     return {};
 }
 
-std::string showField(Driver&, Words& words) {
-    const std::string what = words.last(words.text("pieces"));
+std::string showField(Driver&, Arguments& arguments) {
+    const std::string what = arguments.last(arguments.text("pieces"));
     if (what == "cells") return player().cellPicture();
     if (what == "grounds") return player().groundPicture();
     if (what == "pieces") return player().picture();
     throw Refusal("expected pieces, cells or grounds");
 }
 
-std::string showMoves(Driver&, Words&) {
+std::string showMoves(Driver&, Arguments&) {
     std::string lines;
     for (const auto& move : player().moves())
         lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
     return lines;
 }
 
-std::string makeMove(Driver& driver, Words& words) {
+std::string makeMove(Driver& driver, Arguments& arguments) {
     constexpr int last = int(hollyfen::FieldMeasures::FIELD_SIZE) - 1;
-    const int column = int(words.whole(0, last)), row = int(words.whole(0, last));
-    const std::string direction = words.last(words.text());
+    const int column = int(arguments.whole(0, last)), row = int(arguments.whole(0, last));
+    const std::string direction = arguments.last(arguments.text());
     if (direction != "right" && direction != "down") throw Refusal("the direction must be right or down");
     const LevelPlayer hand = player();
     waitForTurn(driver, hand);
@@ -91,18 +91,18 @@ std::string makeMove(Driver& driver, Words& words) {
     return {};
 }
 
-std::string playLevel(Driver& driver, Words& words) {
+std::string playLevel(Driver& driver, Arguments& arguments) {
     const LevelPlayer hand = player();
-    int left = int(words.last(words.whole(1, 1000, 1000)));
+    int left = int(arguments.last(arguments.whole(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw Refusal("the field has no possible move");
     return player().status(); // player() throws a Refusal if the game has already closed the level
 }
 
-std::string showStatus(Driver&, Words&) { return player().status(); }
+std::string showStatus(Driver&, Arguments&) { return player().status(); }
 
-std::string traceLevel(Driver&, Words& words) {
-    const std::string on = words.last(words.text());
+std::string traceLevel(Driver&, Arguments& arguments) {
+    const std::string on = arguments.last(arguments.text());
     if (on != "on" && on != "off") throw Refusal("expected on or off");
     hollyfen::BubbleLog::watcher = nullptr;
     if (on == "on")

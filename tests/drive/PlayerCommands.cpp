@@ -24,14 +24,15 @@ using namespace hollyfen;
 
 constexpr int mostGold = 1'000'000'000, firstGold = 30;
 
-std::string setProgress(Driver& driver, Words& words) {
-    const int level = int(words.whole(1, world::lastLevel())), gold = int(words.last(words.whole(0, mostGold, firstGold)));
+std::string setProgress(Driver& driver, Arguments& arguments) {
+    const int level = int(arguments.whole(1, world::lastLevel())),
+              gold = int(arguments.last(arguments.whole(0, mostGold, firstGold)));
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
     return {};
 }
 
-std::string putStore(Driver& driver, Words& words) {
-    const std::string name = words.text(), file = words.rest();
+std::string putStore(Driver& driver, Arguments& arguments) {
+    const std::string name = arguments.text(), file = arguments.rest();
     const rt::Value record = rt::json::parse(contentOf(file)).value_or(rt::Value());
     if (!record.isRecord()) throw Refusal(file + " is not a JSON record");
     driver.preparations.push_back([=] {
@@ -43,7 +44,7 @@ std::string putStore(Driver& driver, Words& words) {
     return {};
 }
 
-std::string showPlayer(Driver&, Words&) {
+std::string showPlayer(Driver&, Arguments&) {
     const User& player = Main::player;
     std::string lines = fmt::format("network {}\nid {}\nlevel {}\nlives {}\nmax_lives {}\ngold {}\nfriends {}\n",
                                     PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.life,
@@ -53,7 +54,7 @@ std::string showPlayer(Driver&, Words&) {
     return lines;
 }
 
-std::string showWindows(Driver&, Words&) {
+std::string showWindows(Driver&, Arguments&) {
     constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
     if (!Main::instance || HollyfenLauncherMobile::isLoading()) return "screen loading";
     std::string lines = fmt::format("screen {}\n", screens[Display::getInstance().screen()]);
@@ -70,10 +71,10 @@ void listButtons(const Driver& driver, const rt::DisplayObject& object, std::str
         for (const rt::DisplayPtr& child : sprite->childList()) listButtons(driver, *child, lines);
 }
 
-std::string openWindow(Driver&, Words& words) {
-    const std::string wanted = words.last(words.text(""));
+std::string openWindow(Driver&, Arguments& arguments) {
+    const std::string wanted = arguments.last(arguments.text(""));
     std::string names;
-    for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()})
+    for (const auto group : {gallery::levelWindows(), gallery::notices(), gallery::others(), gallery::miniGameWindows()})
         for (const gallery::Window& window : group) {
             names += fmt::format("{}\n", window.name);
             if (window.name != wanted) continue;
@@ -92,7 +93,7 @@ constexpr Command commands[] = {
     {"windows", "", When::Running, "prints the current screen and the classes of the open windows", showWindows},
     {"window", "[NAME]", When::Running, "closes all windows and opens this window; without NAME, lists all windows", openWindow},
     {"buttons", "", When::Running, "lists all buttons that the player can press now, for the command press",
-     [](Driver& driver, Words&) {
+     [](Driver& driver, Arguments&) {
          std::string lines;
          listButtons(driver, rt::stage(), lines);
          return lines;

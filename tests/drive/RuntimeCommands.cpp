@@ -17,12 +17,12 @@ rt::Network networkNamed(const std::string& name) {
     throw Refusal("the network must be off or loopback");
 }
 
-std::string setClock(Driver&, Words& words) {
+std::string setClock(Driver&, Arguments& arguments) {
     constexpr double latest = 4e9; // seconds since 1970; the game stores some times as 32-bit numbers
-    if (words.left()) {
-        const std::string word = words.last(words.text());
+    if (arguments.left()) {
+        const std::string word = arguments.last(arguments.text());
         if (word.find_first_of("+-=") != 0) throw Refusal("expected +SECONDS, -SECONDS or =SECONDS");
-        const double seconds = Words({word.substr(1)}).number();
+        const double seconds = Arguments({word.substr(1)}).number();
         const double time = word[0] == '=' ? seconds : rt::wallClock() + (word[0] == '+' ? seconds : -seconds);
         if (time < 0 || time > latest) throw Refusal("the time is out of range");
         rt::setWallClock(time);
@@ -33,104 +33,104 @@ std::string setClock(Driver&, Words& words) {
 
 constexpr Command commands[] = {
     {"seed", "N", When::BeforeStart, "sets the seed for all random numbers",
-     [](Driver& driver, Words& words) {
-         driver.options.seed = std::uint64_t(words.last(words.whole(1, std::numeric_limits<std::int64_t>::max())));
+     [](Driver& driver, Arguments& arguments) {
+         driver.options.seed = std::uint64_t(arguments.last(arguments.whole(1, std::numeric_limits<std::int64_t>::max())));
          return std::string();
      }},
     {"lang", "CODE", When::BeforeStart, "sets the device's language, for example de",
-     [](Driver& driver, Words& words) {
-         driver.devices.facts->languageCode = words.last(words.text());
+     [](Driver& driver, Arguments& arguments) {
+         driver.devices.facts->languageCode = arguments.last(arguments.text());
          return std::string();
      }},
     {"storage", "FOLDER", When::BeforeStart, "sets the folder for the player's data",
-     [](Driver& driver, Words& words) {
-         driver.options.storage = words.rest();
+     [](Driver& driver, Arguments& arguments) {
+         driver.options.storage = arguments.rest();
          return std::string();
      }},
     {"screen", "WIDTH HEIGHT [DPI]", When::Always, "sets the size of the screen in pixels; without DPI, keeps its size in inches",
-     [](Driver& driver, Words& words) {
-         const int width = int(words.whole(1, largestScreen)), height = int(words.whole(1, largestScreen));
-         const double dpi = words.last(words.number(0));
+     [](Driver& driver, Arguments& arguments) {
+         const int width = int(arguments.whole(1, largestScreen)), height = int(arguments.whole(1, largestScreen));
+         const double dpi = arguments.last(arguments.number(0));
          const rt::devices::Screen& size = driver.devices.facts->size;
          const double kept = size.dpi * std::min(width, height) / std::min(size.width, size.height);
          driver.resize(width, height, dpi > 0 ? dpi : kept);
          return std::string();
      }},
     {"net", "off|loopback", When::Always, "turns off all connections, or all except connections to this machine",
-     [](Driver& driver, Words& words) {
-         driver.setNetwork(networkNamed(words.last(words.text())));
+     [](Driver& driver, Arguments& arguments) {
+         driver.setNetwork(networkNamed(arguments.last(arguments.text())));
          return std::string();
      }},
     {"lose-context", "", When::Running, "replaces the graphics context, as a mobile device may do at any time",
-     [](Driver&, Words&) {
+     [](Driver&, Arguments&) {
          rt::app().loseContext();
          return std::string();
      }},
     {"answer", "BUTTON", When::Running, "presses the button with this text or number (from 0) in the open alert",
-     [](Driver& driver, Words& words) {
-         driver.answerAlert(words.rest());
+     [](Driver& driver, Arguments& arguments) {
+         driver.answerAlert(arguments.rest());
          return std::string();
      }},
     {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game with these command-line arguments, for example a link",
-     [](Driver& driver, Words& words) {
+     [](Driver& driver, Arguments& arguments) {
          driver.options.arguments.clear();
-         while (words.left()) driver.options.arguments.push_back(words.text());
+         while (arguments.left()) driver.options.arguments.push_back(arguments.text());
          driver.start();
          return std::string();
      }},
     {"quit", "", When::Always, "closes the game; to start it again with its saved data, type start",
-     [](Driver& driver, Words&) {
+     [](Driver& driver, Arguments&) {
          driver.quit();
          return std::string();
      }},
     {"kill", "", When::Always, "like quit, but kills the game, so that it cannot save anything",
-     [](Driver&, Words&) { return std::string(); }},
+     [](Driver&, Arguments&) { return std::string(); }},
     {"background", "", When::Running, "moves the game to the background",
-     [](Driver& driver, Words&) {
+     [](Driver& driver, Arguments&) {
          driver.background();
          return std::string();
      }},
     {"foreground", "", When::Running, "brings the game back to the foreground",
-     [](Driver& driver, Words&) {
+     [](Driver& driver, Arguments&) {
          driver.foreground();
          return std::string();
      }},
     {"sleep", "SECONDS", When::Running, "simulates that the device sleeps while the game is in the foreground",
-     [](Driver&, Words& words) {
-         rt::app().step(false, rt::ticks(words.last(words.number())));
+     [](Driver&, Arguments& arguments) {
+         rt::app().step(false, rt::ticks(arguments.last(arguments.number())));
          return std::string();
      }},
     {"run", "SECONDS", When::Running, "advances the game by this time as fast as possible",
-     [](Driver& driver, Words& words) {
-         driver.run(words.last(words.number()));
+     [](Driver& driver, Arguments& arguments) {
+         driver.run(arguments.last(arguments.number()));
          return std::string();
      }},
     {"wait", "SECONDS", When::Running, "advances the game in real time, also while requests are pending",
-     [](Driver& driver, Words& words) {
-         driver.wait(words.last(words.number()));
+     [](Driver& driver, Arguments& arguments) {
+         driver.wait(arguments.last(arguments.number()));
          return std::string();
      }},
     {"clock", "[+N|-N|=N]", When::Always,
      "changes the device's clock by N seconds, or sets it to N seconds since 1970; without an argument, prints the time",
      setClock},
     {"invoke", "TEXT", When::Running, "opens a link in the running game",
-     [](Driver&, Words& words) {
-         rt::app().invoke({words.rest()});
+     [](Driver&, Arguments& arguments) {
+         rt::app().invoke({arguments.rest()});
          rt::app().step();
          return std::string();
      }},
     {"tap", "PLACE", When::Running, "taps this place; a PLACE is X Y in pixels, or the path of an object",
-     [](Driver& driver, Words& words) {
-         driver.tap(words.last(words.point(driver)));
+     [](Driver& driver, Arguments& arguments) {
+         driver.tap(arguments.last(arguments.point(driver)));
          return std::string();
      }},
     {"press", "BUTTON", When::Running, "presses this button; the command buttons lists all buttons",
-     [](Driver& driver, Words& words) {
-         const std::string name = words.text();
+     [](Driver& driver, Arguments& arguments) {
+         const std::string name = arguments.text();
          // If a button has no name, the command `buttons` prints its position. So `press` also accepts a position, which consists
          // of two arguments.
-         if (words.left()) {
-             Words place({name, words.last(words.text())});
+         if (arguments.left()) {
+             Arguments place({name, arguments.last(arguments.text())});
              driver.tap(place.last(place.point(driver)));
          } else {
              driver.tap(driver.at(name));
@@ -138,42 +138,42 @@ constexpr Command commands[] = {
          return std::string();
      }},
     {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger from the first place to the second",
-     [](Driver& driver, Words& words) {
-         const rt::Point from = words.point(driver), to = words.point(driver);
-         driver.swipe(from, to, words.last(words.number(0.2)));
+     [](Driver& driver, Arguments& arguments) {
+         const rt::Point from = arguments.point(driver), to = arguments.point(driver);
+         driver.swipe(from, to, arguments.last(arguments.number(0.2)));
          return std::string();
      }},
     {"hold", "PLACE", When::Running, "puts a finger on the screen",
-     [](Driver& driver, Words& words) {
-         driver.hold(words.last(words.point(driver)));
+     [](Driver& driver, Arguments& arguments) {
+         driver.hold(arguments.last(arguments.point(driver)));
          return std::string();
      }},
     {"release", "PLACE", When::Running, "lifts the finger at this place",
-     [](Driver& driver, Words& words) {
-         const rt::Point place = words.last(words.point(driver));
+     [](Driver& driver, Arguments& arguments) {
+         const rt::Point place = arguments.last(arguments.point(driver));
          if (!rt::stage().touching()) throw Refusal("no finger is on the screen");
          driver.release(place);
          return std::string();
      }},
     {"pinch", "PLACE FACTOR", When::Running, "moves two fingers apart (FACTOR above 1) or together",
-     [](Driver& driver, Words& words) {
-         const rt::Point centre = words.point(driver);
-         driver.pinch(centre, words.last(words.number()));
+     [](Driver& driver, Arguments& arguments) {
+         const rt::Point centre = arguments.point(driver);
+         driver.pinch(centre, arguments.last(arguments.number()));
          return std::string();
      }},
     {"key", "back|menu", When::Running, "presses a key of the device",
-     [](Driver& driver, Words& words) {
-         driver.key(words.last(words.text()));
+     [](Driver& driver, Arguments& arguments) {
+         driver.key(arguments.last(arguments.text()));
          return std::string();
      }},
     {"tree", "[PATH]", When::Running,
      "prints this object and all objects inside it, with their positions; without PATH, prints all objects",
-     [](Driver& driver, Words& words) { return driver.tree(words.last(words.text(""))); }},
+     [](Driver& driver, Arguments& arguments) { return driver.tree(arguments.last(arguments.text(""))); }},
     {"texts", "", When::Running, "prints every visible text with its position",
-     [](Driver& driver, Words&) { return driver.texts(); }},
+     [](Driver& driver, Arguments&) { return driver.texts(); }},
     {"shot", "FILE.png", When::Running, "saves a screenshot",
-     [](Driver& driver, Words& words) {
-         driver.shot(words.rest());
+     [](Driver& driver, Arguments& arguments) {
+         driver.shot(arguments.rest());
          return std::string();
      }},
 };

@@ -1,6 +1,6 @@
 #include "drive/Console.h"
 
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "world/Modules.h"
@@ -17,7 +17,7 @@
 namespace drive {
 namespace {
 
-using hollyfen::Deployment;
+using hollyfen::ServerConfig;
 using rt::Value;
 
 std::unique_ptr<world::World> standIn; // the simulated servers; created by the first command that needs them
@@ -34,26 +34,26 @@ Value jsonOf(const std::string& text) {
     throw Refusal("this is not valid JSON: " + text);
 }
 
-std::string networkOf(Words& words) {
-    const std::string name = words.text();
+std::string networkOf(Arguments& arguments) {
+    const std::string name = arguments.text();
     for (const char* code : {"fbm", "vkm", "okm", "mmm"})
         if (name == code || name + "m" == code) return code;
     throw Refusal("the social network must be fbm, vkm, okm or mmm");
 }
 
-std::string useServers(Driver&, Words& words) {
-    Deployment::useFile(words.rest());
+std::string useServers(Driver&, Arguments& arguments) {
+    ServerConfig::useFile(arguments.rest());
     inUse = false;
     return {};
 }
 
 void useWorld(Driver& driver) {
     world::connect(theWorld(), driver.devices);
-    Deployment::use(theWorld().servers());
+    ServerConfig::use(theWorld().servers());
     inUse = true;
 }
 
-std::string setCondition(const std::string& name, Words& words) {
+std::string setCondition(const std::string& name, Arguments& arguments) {
     using world::Condition;
     constexpr std::pair<const char*, Condition::Kind> kinds[] = {
         {"up", Condition::Up},   {"down", Condition::Down},         {"late", Condition::Late},   {"silent", Condition::Silent},
@@ -61,8 +61,8 @@ std::string setCondition(const std::string& name, Words& words) {
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
     if (kind == std::end(kinds))
         throw Refusal("expected on, up, down, late, silent, cut, nonsense, fault, slip, requests or state");
-    const std::string seconds = kind->second == Condition::Late ? std::to_string(words.number()) : "";
-    const std::string peer = words.last(words.text(""));
+    const std::string seconds = kind->second == Condition::Late ? std::to_string(arguments.number()) : "";
+    const std::string peer = arguments.last(arguments.text(""));
     theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
     if (peer.empty()) conditions.clear();
     conditions.push_back(fmt::format("world {} {} {}", name, seconds, peer));
@@ -71,51 +71,51 @@ std::string setCondition(const std::string& name, Words& words) {
 
 // Arguments: a path in the simulated servers' data, such as "accounts/fbm/100000/user/life", and optionally a new value. Without
 // a new value, returns the current value.
-std::string worldState(Words& words) {
+std::string worldState(Arguments& arguments) {
     const auto locked = theWorld().lock();
-    const std::vector<std::string> path = world::split(words.text(""), '/');
+    const std::vector<std::string> path = world::split(arguments.text(""), '/');
     if (path.empty()) return rt::json::write(theWorld().saved()["state"], {.indent = 2});
     Value parent, value = theWorld().state(path[0]);
     for (std::size_t i = 1; i < path.size(); ++i) {
         parent = value;
         value = parent[path[i]];
     }
-    if (!words.left()) return rt::json::write(value, {.indent = 2});
+    if (!arguments.left()) return rt::json::write(value, {.indent = 2});
     if (!parent.isRecord()) throw Refusal("the simulated servers have no such record");
-    parent.set(path.back(), jsonOf(words.rest()));
+    parent.set(path.back(), jsonOf(arguments.rest()));
     return {};
 }
 
-std::string commandWorld(Driver& driver, Words& words) {
-    const std::string what = words.text();
-    if (what == "state") return worldState(words);
+std::string commandWorld(Driver& driver, Arguments& arguments) {
+    const std::string what = arguments.text();
+    if (what == "state") return worldState(arguments);
     if (what == "requests") {
         std::string lines;
-        for (const world::Request& request : theWorld().requests(words.last(words.text(""))))
+        for (const world::Request& request : theWorld().requests(arguments.last(arguments.text(""))))
             lines += request.peer + " " + request.name + "\n";
         return lines;
     }
-    if (what != "on") return setCondition(what, words);
-    words.end();
+    if (what != "on") return setCondition(what, arguments);
+    arguments.end();
     if (driver.started()) throw Refusal("the game is already running");
     useWorld(driver);
     return {};
 }
 
-std::string setAccount(Driver&, Words& words) {
+std::string setAccount(Driver&, Arguments& arguments) {
     world::Player player;
-    player.network = networkOf(words);
-    player.id = words.text();
-    player.friends = int(words.whole(0, 5000, player.friends));
+    player.network = networkOf(arguments);
+    player.id = arguments.text();
+    player.friends = int(arguments.whole(0, 5000, player.friends));
     player.invitable = player.friends / 2;
-    player.level = int(words.whole(1, world::lastLevel(), player.level));
-    player.gold = int(words.last(words.whole(0, 1'000'000'000, player.gold)));
-    world::join(theWorld(), player);
+    player.level = int(arguments.whole(1, world::lastLevel(), player.level));
+    player.gold = int(arguments.last(arguments.whole(0, 1'000'000'000, player.gold)));
+    world::addPlayer(theWorld(), player);
     return {};
 }
 
-std::string rememberLogin(Driver& driver, Words& words) {
-    const std::string network = words.last(networkOf(words));
+std::string rememberLogin(Driver& driver, Arguments& arguments) {
+    const std::string network = arguments.last(networkOf(arguments));
     driver.preparations.push_back([network] {
         const std::string id = world::nextLogin(theWorld(), network);
         if (network == "fbm") world::openFacebookSession(theWorld());
@@ -160,22 +160,22 @@ Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
     return {module, module.present, module.answers, calls};
 }
 
-std::string commandModule(Driver& driver, Words& words) {
-    Handle module = handleOf(driver.devices, words.text());
-    const std::string what = words.text();
-    if (what == "calls") return words.last(module.calls);
+std::string commandModule(Driver& driver, Arguments& arguments) {
+    Handle module = handleOf(driver.devices, arguments.text());
+    const std::string what = arguments.text();
+    if (what == "calls") return arguments.last(module.calls);
     if (what == "on" || what == "off") {
-        module.present = words.last(what == "on");
+        module.present = arguments.last(what == "on");
     } else if (what == "answer") {
-        const std::string function = words.text();
+        const std::string function = arguments.text();
         if (!module.answers.isRecord()) throw Refusal("the answers of this module cannot be set");
-        if (words.left())
-            module.answers.set(function, jsonOf(words.rest()));
+        if (arguments.left())
+            module.answers.set(function, jsonOf(arguments.rest()));
         else
             module.answers.remove(function);
     } else if (what == "event") {
-        const std::string type = words.text();
-        const Value data = words.left() ? jsonOf(words.rest()) : Value();
+        const std::string type = arguments.text();
+        const Value data = arguments.left() ? jsonOf(arguments.rest()) : Value();
         if (!driver.started()) throw Refusal("start the game first");
         rt::timers().after(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
         rt::app().step();
@@ -185,14 +185,14 @@ std::string commandModule(Driver& driver, Words& words) {
     return {};
 }
 
-// -- restart of the test driver, see handOverWorld()
+// -- restart of the test driver, see worldRestoreCommands()
 
-std::string takeOver(Driver& driver, Words& words) {
-    const std::string file = words.rest();
+std::string takeOver(Driver& driver, Arguments& arguments) {
+    const std::string file = arguments.rest();
     const Value left = jsonOf(contentOf(file));
     std::filesystem::remove(file);
     if (left.has("world")) standIn = std::make_unique<world::World>(left["world"]);
-    Deployment::use(left["settings"]);
+    ServerConfig::use(left["settings"]);
     if (left["in use"].boolean()) useWorld(driver);
     return {};
 }
@@ -227,8 +227,8 @@ constexpr Command commands[] = {
 
 std::span<const Command> worldCommands() { return commands; }
 
-std::vector<std::string> handOverWorld(const Driver& driver) {
-    Value left = Value::record({{"settings", Deployment::settings()}, {"in use", inUse}});
+std::vector<std::string> worldRestoreCommands(const Driver& driver) {
+    Value left = Value::record({{"settings", ServerConfig::settings()}, {"in use", inUse}});
     if (standIn) left.set("world", standIn->saved());
     // mkstemp() creates a file that only this user can read. This is necessary, because the server settings may contain keys.
     std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX";

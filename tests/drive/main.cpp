@@ -1,5 +1,5 @@
 #include "app/PrePreloaderMobile.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "drive/Console.h"
 #include "runtime/app/Process.h"
 #include "runtime/display/Stage.h"
@@ -46,7 +46,7 @@ bool asksToBeginAnew(const std::string& line) {
                                        fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
                                        driver.network == rt::Network::Off ? "net off" : "net loopback",
                                        fmt::format("clock ={}", rt::wallClock())};
-    for (std::string& command : drive::handOverWorld(driver)) arguments.push_back(std::move(command));
+    for (std::string& command : drive::worldRestoreCommands(driver)) arguments.push_back(std::move(command));
     std::vector<char*> pointers;
     for (std::string& argument : arguments) pointers.push_back(argument.data());
     pointers.push_back(nullptr);
@@ -60,7 +60,7 @@ bool asksToBeginAnew(const std::string& line) {
 // The test driver. Plays the game by commands from standard input. The option --help lists all commands.
 int main(int count, char** arguments) {
     drive::Driver driver;
-    driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
+    driver.game = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
     // Do not use the real game's storage folder, because it contains saved progress. The commands "quit" and "kill" restart this
     // program with the same process id, so it finds its folder again.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
@@ -77,7 +77,7 @@ int main(int count, char** arguments) {
                       << console.answer("help");
             return 0;
         }
-        hollyfen::Deployment::choose(given);
+        hollyfen::ServerConfig::choose(given);
         for (const std::string& command : given) console.answer(command);
     } catch (const std::runtime_error& refusal) {
         std::cerr << refusal.what() << '\n';
@@ -85,7 +85,7 @@ int main(int count, char** arguments) {
     }
     bool allDone = !std::getenv(failed);
     for (std::string line; readLine(line);) {
-        const bool ran = driver.started(), done = console.obey(line);
+        const bool ran = driver.started(), done = console.execute(line);
         allDone = allDone && done;
         if (done && (asksToBeginAnew(line) || (ran && !driver.started()))) beginAnew(driver, allDone);
     }

@@ -6,19 +6,19 @@
 #include "level/boosters/BoosterPlusOne.h"
 #include "level/boosters/ManualBooster.h"
 #include "level/hud/FloatingWordsLayer.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 using namespace hollyfen;
 
 class Boosters : public SteppedApp {
 protected:
-    static bool use(FieldBench& bench, int booster, int column, int row) {
+    static bool use(TestLevel& testLevel, int booster, int column, int row) {
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, std::to_string(booster)); // the game sends the id as a string
-        const bool used = bench.field().tryUseBooster(bench.cell(column, row));
+        const bool used = testLevel.field().tryUseBooster(testLevel.cell(column, row));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
-        if (used) bench.settle();
+        if (used) testLevel.settle();
         return used;
     }
     static rt::Value cells(int column, int row, const std::string& codes) {
@@ -27,35 +27,35 @@ protected:
 };
 
 TEST_F(Boosters, MagicWandRemovesAPieceWithoutUsingAMove) {
-    FieldBench bench(quietField);
-    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
-    EXPECT_EQ(bench.logged("collect").at(0), "collect {x:4,y:4}");
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
-    EXPECT_TRUE(bench.isOpen());
+    TestLevel testLevel(quietField);
+    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 4, 4));
+    EXPECT_EQ(testLevel.logged("collect").at(0), "collect {x:4,y:4}");
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 20);
+    EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
-    FieldBench bench(quietField, cells(4, 4, "51"));
-    const BallPtr held = bench.cell(4, 4).ball();
-    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
-    EXPECT_TRUE(bench.cell(4, 4).isBlank());
-    EXPECT_EQ(bench.cell(4, 4).ball(), held);
+    TestLevel testLevel(quietField, cells(4, 4, "51"));
+    const BallPtr held = testLevel.cell(4, 4).ball();
+    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 4, 4));
+    EXPECT_TRUE(testLevel.cell(4, 4).isBlank());
+    EXPECT_EQ(testLevel.cell(4, 4).ball(), held);
 }
 
 TEST_F(Boosters, LocustBoosterRemovesARowExceptPiecesUnderSnow) {
-    FieldBench bench(quietField, cells(5, 4, "81 51"));
-    bench.cell(2, 4).setSnow(3);
-    const BallPtr buried = bench.cell(2, 4).ball(), held = bench.cell(6, 4).ball();
-    ASSERT_TRUE(use(bench, ShopListItems::BOOST_LOCUST, 0, 4));
-    EXPECT_EQ(bench.cell(2, 4).ball(), buried);
-    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
+    TestLevel testLevel(quietField, cells(5, 4, "81 51"));
+    testLevel.cell(2, 4).setSnow(3);
+    const BallPtr buried = testLevel.cell(2, 4).ball(), held = testLevel.cell(6, 4).ball();
+    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_LOCUST, 0, 4));
+    EXPECT_EQ(testLevel.cell(2, 4).ball(), buried);
+    EXPECT_EQ(testLevel.logged("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
     EXPECT_FALSE(held->disposed()) << "the booster must remove the leaves, but not the piece under them";
 }
 
 TEST_F(Boosters, CatBoosterRemovesAllPiecesOfOneKind) {
-    FieldBench bench(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
-    ASSERT_TRUE(use(bench, ShopListItems::BOOST_CAT, 0, 0));
-    const std::vector<std::string> collects = bench.logged("collect");
+    TestLevel testLevel(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
+    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_CAT, 0, 0));
+    const std::vector<std::string> collects = testLevel.logged("collect");
     ASSERT_GE(collects.size(), 2u);
     EXPECT_EQ(collects[0], "collect {x:0,y:0}");
     EXPECT_EQ(collects[1], "collect {x:7,y:4}");
@@ -76,9 +76,9 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
         {ShopListItems::BOOST_HAND, "1", "81", false},    {0, "1", "0", false},
     };
     for (const auto& [booster, piece, overlay, allowed] : table) {
-        FieldBench bench(with(quietField, 3, 3, piece), cells(3, 3, overlay));
+        TestLevel testLevel(with(quietField, 3, 3, piece), cells(3, 3, overlay));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
-        EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), allowed)
+        EXPECT_EQ(testLevel.field().checkUseBooster(testLevel.cell(3, 3)), allowed)
             << "booster " << booster << " on piece " << piece << " under overlay " << overlay;
     }
 }
@@ -93,10 +93,10 @@ TEST_F(Boosters, CannotRemoveLastFrogThatCreatesRequiredSwamp) {
                 rt::Value record = cells(3, 3, fmt::format("{} {} {} {}", maker, covers, covers, second));
                 record.set("questRequirements", rt::Value::record({{"4", 5}}));
                 if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
-                FieldBench bench(quietField, record);
+                TestLevel testLevel(quietField, record);
                 const bool enough = wanted <= 2, alone = second == other;
-                EXPECT_EQ(use(bench, ShopListItems::BOOST_PICK, 3, 3), enough || !alone);
-                EXPECT_EQ(use(bench, ShopListItems::BOOST_PICK, 6, 3), enough || alone);
+                EXPECT_EQ(use(testLevel, ShopListItems::BOOST_PICK, 3, 3), enough || !alone);
+                EXPECT_EQ(use(testLevel, ShopListItems::BOOST_PICK, 6, 3), enough || alone);
             }
         }
     }
@@ -114,11 +114,11 @@ TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
     };
     for (const auto& [code, overlay, snow, typeAfter] : table) {
         SCOPED_TRACE(fmt::format("piece {} under overlay {}", code, overlay));
-        FieldBench bench(with(quietField, 3, 0, code), cells(3, 0, overlay));
-        BubbleCell& cell = bench.cell(3, 0);
+        TestLevel testLevel(with(quietField, 3, 0, code), cells(3, 0, overlay));
+        BubbleCell& cell = testLevel.cell(3, 0);
         if (snow > 0) cell.setSnow(snow);
         const BallPtr piece = cell.ball();
-        ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 3, 0));
+        ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 3, 0));
         EXPECT_TRUE(cell.isBlank() && !cell.isSnowCovered());
         EXPECT_EQ(piece && cell.ball() == piece ? piece->type : 0, typeAfter);
     }
@@ -135,43 +135,43 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},
                                                         {ShopListItems::BOOST_CAT, 0, 3, 3}}) {
         SCOPED_TRACE(booster);
-        FieldBench bench(with(quietField, column, row, "4"));
+        TestLevel testLevel(with(quietField, column, row, "4"));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
-        ASSERT_TRUE(bench.field().tryUseBooster(bench.cell(column, row)));
-        bench.run(seconds - 0.1);
+        ASSERT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(column, row)));
+        testLevel.run(seconds - 0.1);
         EXPECT_TRUE(ManualBooster::boosterPlay());
-        EXPECT_EQ(bench.logged("collect").size(), 0u);
-        bench.run(0.2);
+        EXPECT_EQ(testLevel.logged("collect").size(), 0u);
+        testLevel.run(0.2);
         EXPECT_FALSE(ManualBooster::boosterPlay());
-        EXPECT_GT(bench.logged("collect").size(), 0u);
+        EXPECT_GT(testLevel.logged("collect").size(), 0u);
     }
 }
 
 TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
-    FieldBench bench(threeTomatoes);
-    bench.swipe(2, 5, 0, 1);
-    bench.settle();
-    bench.run(1);
-    const std::size_t before = bench.logged("collect").size();
+    TestLevel testLevel(threeTomatoes);
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.settle();
+    testLevel.run(1);
+    const std::size_t before = testLevel.logged("collect").size();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
-    ASSERT_TRUE(bench.field().tryUseBooster(bench.cell(4, 4)));
-    while (bench.logged("collect").size() == before) bench.run(1 / 60.0);
-    for (const auto& word : bench.main->floatingWords->childList())
+    ASSERT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(4, 4)));
+    while (testLevel.logged("collect").size() == before) testLevel.run(1 / 60.0);
+    for (const auto& word : testLevel.main->floatingWords->childList())
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
 TEST_F(Boosters, MagicWandKeepsExtraValueOfPieces) {
-    FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
-    const BallPtr piece = bench.cell(7, 7).ball();
+    TestLevel testLevel(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
+    const BallPtr piece = testLevel.cell(7, 7).ball();
     piece->setExtraValue(2);
-    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 3, 4));
-    EXPECT_GE(bench.logged("match").size(), 1u);
+    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 3, 4));
+    EXPECT_GE(testLevel.logged("match").size(), 1u);
     EXPECT_EQ(piece->extraValue(), 2);
 }
 
 TEST_F(Boosters, TambourineEndsImmediatelyIfNoPiecesAreTargets) {
-    FieldBench bench(quietField);
+    TestLevel testLevel(quietField);
     makePart<BoosterPlusOne>()->applyBooster({});
-    EXPECT_TRUE(bench.isOpen());
+    EXPECT_TRUE(testLevel.isOpen());
     EXPECT_FALSE(ManualBooster::boosterPlay());
 }

@@ -3,9 +3,9 @@
 #include "level/hud/BossPanel.h"
 #include "level/hud/CounterPanel.h"
 #include "level/mechanics/BossHitManager.h"
-#include "play/FieldBench.h"
 #include "play/GameTest.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 #include <set>
@@ -21,16 +21,16 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 
 struct Boss : SteppedApp {
     // Runs one turn of the boss. Returns one letter for each shot: 'r' if the shot removes a piece, 'a' if it adds an obstacle.
-    static std::string takeTurn(FieldBench& bench, bool hit) {
+    static std::string takeTurn(TestLevel& testLevel, bool hit) {
         // The boss shoots only at pieces that the level asks for. The levels in these tests ask for tomatoes, so add some.
         for (const int column : {0, 3, 6})
-            if (bench.cell(column, 0).isBlank()) bench.field().addBall(column, 0, BallType::TOMATO);
-        bench.log.clear();
-        bench.field().lockField();
+            if (testLevel.cell(column, 0).isBlank()) testLevel.field().addBall(column, 0, BallType::TOMATO);
+        testLevel.log.clear();
+        testLevel.field().lockField();
         BossHitManager::hitOnBoss(hit);
         BossHitManager::doBossActions();
         std::string shots;
-        for (const std::string& line : bench.logged("boss")) shots += line.starts_with("boss removes") ? 'r' : 'a';
+        for (const std::string& line : testLevel.logged("boss")) shots += line.starts_with("boss removes") ? 'r' : 'a';
         return shots;
     }
 };
@@ -49,11 +49,11 @@ TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
         {30, "mmmmmm", "r,r,ar,r,r,ar,"},
     };
     for (const auto& [level, turns, expected] : cases) {
-        FieldBench bench(bossLevel(level));
+        TestLevel testLevel(bossLevel(level));
         std::string shots;
         for (const char turn : std::string_view(turns)) {
-            shots += takeTurn(bench, turn == 'h') + ",";
-            bench.settle();
+            shots += takeTurn(testLevel, turn == 'h') + ",";
+            testLevel.settle();
         }
         EXPECT_EQ(shots, expected) << "level " << level << ", turns " << turns;
     }
@@ -74,29 +74,29 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
     for (const auto& [level, glass, expected] : cases) {
         std::set<int> laid;
         for (int game = 0; game < 100 && (laid != expected || game < 10); ++game) {
-            FieldBench bench(bossLevel(level));
-            for (int turn = 0; turn < 4; ++turn) takeTurn(bench, true), bench.settle();
-            for (int i = 0; glass && i < 64; ++i) bench.cell(i % 8, i / 8).changeGroundType(CellGroundType::GLASS_1_1);
-            if (takeTurn(bench, true).empty()) continue;
+            TestLevel testLevel(bossLevel(level));
+            for (int turn = 0; turn < 4; ++turn) takeTurn(testLevel, true), testLevel.settle();
+            for (int i = 0; glass && i < 64; ++i) testLevel.cell(i % 8, i / 8).changeGroundType(CellGroundType::GLASS_1_1);
+            if (takeTurn(testLevel, true).empty()) continue;
             int code = 0, column = 0, row = 0;
-            ASSERT_EQ(std::sscanf(bench.logged("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
+            ASSERT_EQ(std::sscanf(testLevel.logged("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
             laid.insert(code);
-            const BubbleCell& cell = bench.cell(column, row);
+            const BubbleCell& cell = testLevel.cell(column, row);
             const BallPtr aimedAt = cell.ball();
             EXPECT_EQ(aimedAt->type, BallType::TOMATO);
-            while (cell.isBlank() && cell.ball() == aimedAt && bench.frame < 6000) bench.run(1 / 60.0);
+            while (cell.isBlank() && cell.ball() == aimedAt && testLevel.frame < 6000) testLevel.run(1 / 60.0);
             if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(cell.ball()))
                 EXPECT_EQ(bomb->countdownTime(), 10);
             else
                 EXPECT_EQ(cell.getCellType(), code);
-            EXPECT_EQ(int(bench.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB).size()), code == 84);
+            EXPECT_EQ(int(testLevel.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB).size()), code == 84);
         }
         EXPECT_EQ(laid, expected) << "level " << level;
     }
 }
 
 TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
-    FieldBench hit(bossLevel(30, 1000, threeTomatoes));
+    TestLevel hit(bossLevel(30, 1000, threeTomatoes));
     hit.swipe(2, 5, 0, 1);
     hit.settle();
     EXPECT_GE(hit.count("4"), 3);
@@ -116,21 +116,21 @@ TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
         // The level asks only for peppers, so the player does not hit the boss by matching tomatoes.
         record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
-        FieldBench bench(record);
-        bench.swipe(2, 5, 0, 1);
-        bench.settle();
-        EXPECT_EQ(bench.logged("boss").empty(), countdown == 1);
-        EXPECT_EQ(bench.hasEnded(), countdown == 1);
+        TestLevel testLevel(record);
+        testLevel.swipe(2, 5, 0, 1);
+        testLevel.settle();
+        EXPECT_EQ(testLevel.logged("boss").empty(), countdown == 1);
+        EXPECT_EQ(testLevel.hasEnded(), countdown == 1);
     }
 }
 
 TEST_F(Boss, ShotIsCancelledWhenPlayerLeavesLevel) {
     {
-        FieldBench left(bossLevel(30));
+        TestLevel left(bossLevel(30));
         takeTurn(left, false);
         left.run(1 / 60.0);
     }
-    FieldBench next(quietField);
+    TestLevel next(quietField);
     next.run(3);
     EXPECT_EQ(next.picture(), quietField);
     EXPECT_TRUE(next.logged("pack").empty());

@@ -1,8 +1,8 @@
 #include "data/BallPrimeType.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleAnimator.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 using namespace hollyfen;
@@ -18,8 +18,8 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
         {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}}, {51, {52, 53, 0}}, {61, {62, 63, 64, 65, 65}}, {71, {0}}, {72, {0}},
         {82, {82}},           {101, {102, 103, 0}},
     };
-    FieldBench bench(quietField);
-    BubbleCell& cell = bench.cell(3, 3);
+    TestLevel testLevel(quietField);
+    BubbleCell& cell = testLevel.cell(3, 3);
     for (const auto& [first, after] : table) {
         cell.changeCellType(first);
         for (const int code : after) {
@@ -30,19 +30,19 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
 }
 
 TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
-    FieldBench bench(quietField);
-    bench.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
+    TestLevel testLevel(quietField);
+    testLevel.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
     rt::Owner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
-    EXPECT_FALSE(bench.cell(3, 3).collectElement());
+    EXPECT_FALSE(testLevel.cell(3, 3).collectElement());
     EXPECT_EQ(reports, 1);
-    EXPECT_NE(bench.type(3, 3), 0);
+    EXPECT_NE(testLevel.type(3, 3), 0);
 }
 
 TEST_F(CellOverlays, PieceCountsMoreTowardsTargetWhenItsSnowHasMelted) {
-    FieldBench bench(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
-    BubbleCell& cell = bench.cell(3, 3);
+    TestLevel testLevel(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
+    BubbleCell& cell = testLevel.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);
     cell.applySnowball();
@@ -51,7 +51,7 @@ TEST_F(CellOverlays, PieceCountsMoreTowardsTargetWhenItsSnowHasMelted) {
     int told = 0;
     cell.onMeltSnowCompleteCallback = [&told] { ++told; };
     for (int i = 0; i < 3; ++i) cell.meltSnow();
-    bench.run(0.5);
+    testLevel.run(0.5);
     EXPECT_EQ(told, 1);
     EXPECT_EQ(cell.ball()->extraValuePermanent(), 6);
 }

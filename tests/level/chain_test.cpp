@@ -1,8 +1,8 @@
 #include "level/AfterMoveMechanicEvent.h"
 #include "level/BubbleEvent.h"
 #include "level/balls/creatures/CherryBombBall.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 using namespace hollyfen;
@@ -10,9 +10,9 @@ using namespace hollyfen;
 // Tests what happens on the field after each move of the player. For example, swamp grows and bugs climb.
 class AfterEachMove : public SteppedApp {
 protected:
-    static void matchTomatoes(FieldBench& bench) {
-        bench.swipe(2, 5, 0, 1);
-        bench.settle();
+    static void matchTomatoes(TestLevel& testLevel) {
+        testLevel.swipe(2, 5, 0, 1);
+        testLevel.settle();
     }
 };
 
@@ -21,20 +21,20 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
         "chain afterMoveStart",   "chain spidersComplete", "chain snowballComplete",    "chain swampComplete",
         "chain sandwormComplete", "chain snailsComplete",  "chain extraHerbalComplete", "chain megaHarvestComplete",
         "chain spawnBug",         "chain moveBug",         "chain pizzaRotate",         "chain cherryBombsUpdateComplete"};
-    FieldBench bench(threeTomatoes);
-    matchTomatoes(bench);
-    EXPECT_EQ(bench.logged("chain"), steps);
-    EXPECT_TRUE(bench.isOpen());
+    TestLevel testLevel(threeTomatoes);
+    matchTomatoes(testLevel);
+    EXPECT_EQ(testLevel.logged("chain"), steps);
+    EXPECT_TRUE(testLevel.isOpen());
 
     // Swamp and all other field effects act once after each move. A late event, a swap without a match, and the removal of a
     // single piece must not make them act again.
-    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
-    bench.swipe(4, 0, 1, 0);
-    bench.settle();
-    bench.removeAndFall(4, 4);
-    bench.settle();
-    EXPECT_EQ(bench.logged("chain"), steps);
-    EXPECT_TRUE(bench.isOpen());
+    testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
+    testLevel.swipe(4, 0, 1, 0);
+    testLevel.settle();
+    testLevel.removeAndFall(4, 4);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.logged("chain"), steps);
+    EXPECT_TRUE(testLevel.isOpen());
 }
 
 struct Growth {
@@ -49,13 +49,13 @@ class Swamp : public AfterEachMove, public testing::WithParamInterface<Growth> {
 
 TEST_P(Swamp, GrowsAfterAMove) {
     const Growth& growth = GetParam();
-    FieldBench bench(with(threeTomatoes, 1, 6, "24"), // an L bomb
-                     rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
-                                        {"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
-    if (growth.snow) bench.cell(growth.column, growth.row).setSnow(growth.snow);
-    matchTomatoes(bench);
-    EXPECT_EQ(bench.field().getCountByType(CellType::SWAMP), growth.swamps) << bench.cellPicture();
-    EXPECT_TRUE(bench.isOpen());
+    TestLevel testLevel(with(threeTomatoes, 1, 6, "24"), // an L bomb
+                        rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
+                                           {"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
+    if (growth.snow) testLevel.cell(growth.column, growth.row).setSnow(growth.snow);
+    matchTomatoes(testLevel);
+    EXPECT_EQ(testLevel.field().getCountByType(CellType::SWAMP), growth.swamps) << testLevel.cellPicture();
+    EXPECT_TRUE(testLevel.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(Case, Swamp,
                          testing::Values(Growth{"FrogAddsOneCell", 5, 2, "72", 0, 1},
@@ -68,19 +68,22 @@ INSTANTIATE_TEST_SUITE_P(Case, Swamp,
 
 TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
-    FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
-    const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };
-    bench.cell(3, 2).setSnow(3); // snow stops the countdown of the cherry bomb in this cell
-    matchTomatoes(bench);
+    TestLevel testLevel(with(threeTomatoes, 3, 2, "81 82 83"), more);
+    const auto timeOf = [&](int column) {
+        return dynamic_cast<CherryBombBall&>(*testLevel.cell(column, 2).ball()).countdownTime();
+    };
+    testLevel.cell(3, 2).setSnow(3); // snow stops the countdown of the cherry bomb in this cell
+    matchTomatoes(testLevel);
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);
     EXPECT_EQ(timeOf(5), 0);
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_CHERRY_BOOM);
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_CHERRY_BOOM);
 
-    bench.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value::record({{"Moves", 3}, {"CherryBombs", 5}})));
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 22);
+    testLevel.main->dispatcher.dispatch(
+        BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value::record({{"Moves", 3}, {"CherryBombs", 5}})));
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 22);
     EXPECT_EQ(timeOf(3), 6);
     EXPECT_EQ(timeOf(4), 99);
     EXPECT_EQ(timeOf(5), 5);
-    EXPECT_TRUE(bench.isOpen());
+    EXPECT_TRUE(testLevel.isOpen());
 }

@@ -17,8 +17,8 @@
 #include "level/balls/ExtraValueCounter.h"
 #include "level/field/BubbleBallSelector.h"
 #include "level/field/BubbleFieldMask.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
@@ -89,14 +89,14 @@ class EffectDurations : public SteppedApp, public testing::WithParamInterface<Ti
 
 TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
     const Timing& effect = GetParam();
-    FieldBench bench(with(quietField, 0, 7, "4"));
+    TestLevel testLevel(with(quietField, 0, 7, "4"));
     int completions = 0, completedAt = 0;
-    const Animation animation = effect.play(bench.cell(3, 3), allBut({3, 3}));
-    animation->on(SuperPowerAnimation::COMPLETE, &bench.field(), [&] {
+    const Animation animation = effect.play(testLevel.cell(3, 3), allBut({3, 3}));
+    animation->on(SuperPowerAnimation::COMPLETE, &testLevel.field(), [&] {
         ++completions;
-        completedAt = bench.frame + 1;
+        completedAt = testLevel.frame + 1;
     });
-    bench.run(4);
+    testLevel.run(4);
     EXPECT_EQ(completions, 1);
     EXPECT_GE(completedAt, int(effect.earliest * 60) - 1);
     EXPECT_LE(completedAt, int(effect.latest * 60) + 3);
@@ -105,54 +105,56 @@ INSTANTIATE_TEST_SUITE_P(Effect, EffectDurations, testing::ValuesIn(effects),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Effects, ExplosionPushesAllPiecesEquallyFar) {
-    FieldBench bench(quietField);
-    const rt::Point centre = bench.cell(3, 3).getCenterPoint();
-    const BallPtr middle = bench.cell(3, 3).ball(), beside = bench.cell(4, 3).ball(), diagonal = bench.cell(2, 2).ball();
-    play<TBombAnimation>(bench.cell(3, 3), {{3, 3}, {4, 3}, {2, 2}});
-    bench.run(0.6);
+    TestLevel testLevel(quietField);
+    const rt::Point centre = testLevel.cell(3, 3).getCenterPoint();
+    const BallPtr middle = testLevel.cell(3, 3).ball(), beside = testLevel.cell(4, 3).ball(),
+                  diagonal = testLevel.cell(2, 2).ball();
+    play<TBombAnimation>(testLevel.cell(3, 3), {{3, 3}, {4, 3}, {2, 2}});
+    testLevel.run(0.6);
     EXPECT_EQ(middle->position(), centre);
     EXPECT_EQ(beside->position(), centre + rt::Point(142, 0));
     EXPECT_NEAR((diagonal->position() - centre).length(), 142, 0.01);
 }
 
 TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
-    FieldBench bench(quietField);
+    TestLevel testLevel(quietField);
     const rt::Point target{40, 30};
-    const auto flight = makePart<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
+    const auto flight = makePart<CollectItemAnimation>(testLevel.cell(5, 5).ball(), target);
     std::optional<rt::Point> end;
-    flight->on(CollectItemAnimation::COMPLETE, &bench.field(),
+    flight->on(CollectItemAnimation::COMPLETE, &testLevel.field(),
                [&] { end = flight->item()->parent()->toGlobal(flight->item()->position()); });
     flight->start();
-    bench.run(2);
+    testLevel.run(2);
     ASSERT_TRUE(end);
     EXPECT_LT((*end - target).length(), 1);
 }
 
 TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
-    FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
-                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
-                                        {"questRequirements", rt::Value::record({{"4", 50}})}}));
-    play<SuperPumpkinAnimation>(bench.cell(7, 0), allBut({7, 0}));
-    bench.run(1);
+    TestLevel testLevel(with(quietField, 0, 0, "4 24 84 4"),
+                        rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
+                                           {"questRequirements", rt::Value::record({{"4", 50}})}}));
+    play<SuperPumpkinAnimation>(testLevel.cell(7, 0), allBut({7, 0}));
+    testLevel.run(1);
     constexpr double cell = BaseBall::SIZE;
-    const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
+    const rt::Rect word = testLevel.field().childList().back()->bounds(),
+                   room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
-    bench.run(1);
+    testLevel.run(1);
     // A collected piece counts as 1 piece plus this number. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under
     // leaves, and a vegetable that is no target.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
-        EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
+        EXPECT_EQ(testLevel.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
 }
 
 TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
-    FieldBench bench(quietField);
+    TestLevel testLevel(quietField);
     int ended = 0;
-    const auto absorb = makeAnimation<SoulAbsorbAnimation>(bench.cell(3, 3), std::vector<BallPtr>{nullptr});
-    absorb->on(SoulAbsorbAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
+    const auto absorb = makeAnimation<SoulAbsorbAnimation>(testLevel.cell(3, 3), std::vector<BallPtr>{nullptr});
+    absorb->on(SoulAbsorbAnimation::COMPLETE, &testLevel.field(), [&] { ++ended; });
     absorb->start();
     const auto remix = makePart<RemixGroundAnimation>(std::vector<BallPtr>());
-    remix->on(RemixGroundAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
+    remix->on(RemixGroundAnimation::COMPLETE, &testLevel.field(), [&] { ++ended; });
     remix->start();
     EXPECT_EQ(ended, 0);
     steps(2);
@@ -161,36 +163,36 @@ TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
 
 // While the matched pieces fly into a new special piece, the special piece is on the top layer.
 TEST_F(Effects, SpecialPieceIsDrawnOnTopOnlyDuringItsCreation) {
-    FieldBench bench(quietField);
-    const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();
-    makeAnimation<SoulAbsorbAnimation>(bench.cell(2, 2), std::vector{bench.cell(1, 2).ball()})->start();
-    makeAnimation<SoulAbsorbAnimation>(bench.cell(5, 5), std::vector{bench.cell(4, 5).ball()})->start();
-    EXPECT_EQ(stays->parent(), &bench.field().layerTop());
-    bench.run(1.2);
-    bench.cell(5, 5).collectElement();
-    bench.run(0.2);
-    EXPECT_EQ(stays->parent(), &bench.field());
-    EXPECT_NE(leaves->parent(), &bench.field());
+    TestLevel testLevel(quietField);
+    const BallPtr stays = testLevel.cell(2, 2).ball(), leaves = testLevel.cell(5, 5).ball();
+    makeAnimation<SoulAbsorbAnimation>(testLevel.cell(2, 2), std::vector{testLevel.cell(1, 2).ball()})->start();
+    makeAnimation<SoulAbsorbAnimation>(testLevel.cell(5, 5), std::vector{testLevel.cell(4, 5).ball()})->start();
+    EXPECT_EQ(stays->parent(), &testLevel.field().layerTop());
+    testLevel.run(1.2);
+    testLevel.cell(5, 5).collectElement();
+    testLevel.run(0.2);
+    EXPECT_EQ(stays->parent(), &testLevel.field());
+    EXPECT_NE(leaves->parent(), &testLevel.field());
 }
 
 TEST_F(Effects, PlantLeavesAreRemovedWithoutAnAnimation) {
-    FieldBench bench(quietField, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 3, "53"))}}));
-    const rt::Sprite& overlays = bench.field().getForegroundCellsLayer();
+    TestLevel testLevel(quietField, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 3, "53"))}}));
+    const rt::Sprite& overlays = testLevel.field().getForegroundCellsLayer();
     EXPECT_EQ(overlays.childCount(), 1);
-    bench.cell(3, 3).changeCellType(CellType::BLANK);
+    testLevel.cell(3, 3).changeCellType(CellType::BLANK);
     steps(2);
     EXPECT_EQ(overlays.childCount(), 0);
 }
 
 TEST_F(Effects, NumberOnAPieceAppearsAfterADelay) {
-    FieldBench bench(quietField);
-    BaseBall& piece = *bench.cell(3, 3).ball();
+    TestLevel testLevel(quietField);
+    BaseBall& piece = *testLevel.cell(3, 3).ball();
     piece.setExtraValue(1);
     piece.setExtraValuePermanent(2);
-    bench.run(0.25);
+    testLevel.run(0.25);
     EXPECT_EQ(badgeOf(piece), nullptr);
     EXPECT_GT(piece.currentImage->scaleX(), 1.1);
-    bench.run(0.1);
+    testLevel.run(0.1);
     ASSERT_NE(badgeOf(piece), nullptr);
     EXPECT_EQ(badgeOf(piece)->value(), 3);
     piece.setExtraValue(-5);
@@ -201,56 +203,56 @@ TEST_F(Effects, NumberOnAPieceAppearsAfterADelay) {
 }
 
 TEST_F(Effects, HintShakesAPieceEveryThreeSeconds) {
-    FieldBench bench(quietField);
-    BaseBall& piece = *bench.cell(3, 3).ball();
+    TestLevel testLevel(quietField);
+    BaseBall& piece = *testLevel.cell(3, 3).ball();
     const auto turned = [&] { return std::abs(piece.currentImage->rotation()) > 0.4; };
     piece.showHint();
-    bench.run(0.1);
+    testLevel.run(0.1);
     EXPECT_NEAR(piece.currentImage->rotation(), -std::numbers::pi / 6, 0.1);
-    bench.run(1);
+    testLevel.run(1);
     EXPECT_EQ(piece.currentImage->rotation(), 0);
     EXPECT_EQ(piece.currentImage->animationType, BallImage::ANIMATION_IDLE);
     bool again = false;
-    for (int frame = 0; frame < 150; ++frame, bench.run(1 / 60.0)) again = again || turned();
+    for (int frame = 0; frame < 150; ++frame, testLevel.run(1 / 60.0)) again = again || turned();
     EXPECT_TRUE(again);
     piece.hideHint();
-    bench.run(1.5);
-    for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
+    testLevel.run(1.5);
+    for (int frame = 0; frame < 240; ++frame, testLevel.run(1 / 60.0)) ASSERT_FALSE(turned());
 }
 
 TEST_F(Effects, SelectionRingHasTheSameSizeForEveryPiece) {
-    FieldBench bench(quietField);
+    TestLevel testLevel(quietField);
     for (const int column : {0, 3, 6, 1, 4}) {
-        bench.press(column, 0);
-        bench.run(0.9);
+        testLevel.press(column, 0);
+        testLevel.run(0.9);
         EXPECT_NEAR(BubbleBallSelector::instance().childList().at(0)->scaleX(), 0.59, 0.01) << "column " << column;
     }
 }
 
 TEST_F(Effects, PieceReturnsToNormalSizeAfterAHint) {
-    FieldBench bench(quietField);
-    BaseBall& piece = *bench.cell(3, 3).ball();
+    TestLevel testLevel(quietField);
+    BaseBall& piece = *testLevel.cell(3, 3).ball();
     piece.setExtraValue(1);
-    bench.run(0.45);
+    testLevel.run(0.45);
     piece.showHint();
-    bench.run(1.1);
+    testLevel.run(1.1);
     EXPECT_EQ(piece.currentImage->scaleX(), 1);
 }
 
 TEST_F(Effects, FieldCellsFlashInAWave) {
-    FieldBench bench(quietField);
-    const auto flashing = [&] { return bench.main->fieldBackground->childCount(); };
-    bench.main->fieldBackground->doLightAnim2();
-    bench.run(0.32);
+    TestLevel testLevel(quietField);
+    const auto flashing = [&] { return testLevel.main->fieldBackground->childCount(); };
+    testLevel.main->fieldBackground->doLightAnim2();
+    testLevel.run(0.32);
     EXPECT_EQ(flashing(), 6);
-    bench.run(0.1);
+    testLevel.run(0.1);
     EXPECT_EQ(flashing(), 0);
 }
 
 TEST_F(Effects, FieldImageKeepsItsSizeWhenCellsAreMissing) {
     std::string centre = quietField;
     for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
-    FieldBench bench(centre);
+    TestLevel testLevel(centre);
     EXPECT_EQ(BubbleFieldMask::returnFieldImage()->width(), 608);
     EXPECT_EQ(BubbleFieldMask::returnFieldImage()->height(), 608);
 }

@@ -1,8 +1,8 @@
 #include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelFailedLastChanceDialog.h"
 #include "level/mechanics/MegaHarvest.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "server/Connection.h"
 
@@ -28,9 +28,9 @@ rt::Value recordOf(const Limits& limits) {
                               {"questRequirements", rt::Value::record({{"4", limits.tomatoes}})}});
 }
 
-void playOneMove(FieldBench& bench) {
-    bench.swipe(2, 5, 0, 1);
-    for (int seconds = 0; !bench.hasEnded() && seconds < 60; ++seconds) bench.run(1);
+void playOneMove(TestLevel& testLevel) {
+    testLevel.swipe(2, 5, 0, 1);
+    for (int seconds = 0; !testLevel.hasEnded() && seconds < 60; ++seconds) testLevel.run(1);
 }
 
 } // namespace
@@ -46,12 +46,12 @@ class LevelOutcome : public LevelEnding, public testing::WithParamInterface<Deci
 
 TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
     const auto& [limits, code, left] = GetParam();
-    FieldBench bench(threeTomatoes, recordOf(limits));
-    playOneMove(bench);
-    EXPECT_EQ(bench.main->endCode(), code);
-    EXPECT_EQ(limits.type == Game::ON_TIME ? bench.main->gdata->timeLeft() : bench.main->gdata->movesLeft(), left);
-    EXPECT_TRUE(bench.logged("event megaHarvest").empty());
-    EXPECT_FALSE(bench.isOpen());
+    TestLevel testLevel(threeTomatoes, recordOf(limits));
+    playOneMove(testLevel);
+    EXPECT_EQ(testLevel.main->endCode(), code);
+    EXPECT_EQ(limits.type == Game::ON_TIME ? testLevel.main->gdata->timeLeft() : testLevel.main->gdata->movesLeft(), left);
+    EXPECT_TRUE(testLevel.logged("event megaHarvest").empty());
+    EXPECT_FALSE(testLevel.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(
     When, LevelOutcome,
@@ -74,26 +74,27 @@ class BonusRound : public LevelEnding, public testing::WithParamInterface<Harves
 
 TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
-    FieldBench bench(threeTomatoes, recordOf(limits));
-    const Game& game = *bench.main->gdata;
+    TestLevel testLevel(threeTomatoes, recordOf(limits));
+    const Game& game = *testLevel.main->gdata;
     const bool timed = game.type == Game::ON_TIME;
-    bench.swipe(2, 5, 0, 1);
-    while (!MegaHarvest::isActive() && bench.frame < 1200) bench.run(1 / 60.0);
-    if (timed) bench.main->gdata->setTimeLeft(limits.limit);
+    testLevel.swipe(2, 5, 0, 1);
+    while (!MegaHarvest::isActive() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
+    if (timed) testLevel.main->gdata->setTimeLeft(limits.limit);
 
     std::vector<int> left;
-    int units = timed ? game.timeLeft() : game.movesLeft(), score = bench.main->gdata->score;
-    for (const int end = bench.frame + 3600; !bench.hasEnded() && bench.frame < end; score = bench.main->gdata->score) {
-        bench.run(1 / 60.0);
+    int units = timed ? game.timeLeft() : game.movesLeft(), score = testLevel.main->gdata->score;
+    for (const int end = testLevel.frame + 3600; !testLevel.hasEnded() && testLevel.frame < end;
+         score = testLevel.main->gdata->score) {
+        testLevel.run(1 / 60.0);
         const int now = timed ? game.timeLeft() : game.movesLeft();
         if (now == units) continue;
         units = now;
         left.push_back(now);
-        EXPECT_EQ(bench.main->gdata->score, score + 5) << now << " moves or seconds are left";
+        EXPECT_EQ(testLevel.main->gdata->score, score + 5) << now << " moves or seconds are left";
     }
     EXPECT_EQ(left, expected);
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
-    EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.logged("event megaHarvest").size(), 1u);
 }
 INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
                          testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
@@ -101,66 +102,66 @@ INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
                          [](const auto& info) { return std::string(info.param.limits.name); });
 
 TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
-    FieldBench bench(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
-    bench.swipe(2, 5, 0, 1);
-    while (bench.logged("event megaHarvest").empty() && bench.frame < 1200) bench.run(1 / 60.0);
+    TestLevel testLevel(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
+    testLevel.swipe(2, 5, 0, 1);
+    while (testLevel.logged("event megaHarvest").empty() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
     MegaHarvest::getInstance().act();
-    bench.settle();
-    EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
-    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24")
+    testLevel.settle();
+    EXPECT_EQ(testLevel.logged("event megaHarvest").size(), 1u);
+    EXPECT_EQ(testLevel.logged("event explodeBombs").at(0), "event explodeBombs 24")
         << "with 30 moves left, the bonus round must create 24 bombs at once";
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
 }
 
 TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
-    FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
-    for (const auto& row : bench.field().getFieldCells())
+    TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
+    for (const auto& row : testLevel.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
-    levelTargets().addCollectedItem(*bench.cell(0, 0).ball());
+    levelTargets().addCollectedItem(*testLevel.cell(0, 0).ball());
     MegaHarvest::getInstance().megaHarvester = true;
-    const int score = bench.main->gdata->score;
+    const int score = testLevel.main->gdata->score;
     MegaHarvest::getInstance().act();
-    bench.run(0.5);
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 1);
-    bench.settle();
-    EXPECT_EQ(bench.main->gdata->score, score + 15);
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+    testLevel.run(0.5);
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 1);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.main->gdata->score, score + 15);
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, BonusRoundCanDoubleValueOfTargetPieces) {
-    FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
+    TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
     harvest.megaHarvester = true;
-    const auto raised = [&bench] {
+    const auto raised = [&testLevel] {
         int sum = 0;
-        for (const auto& row : bench.field().getFieldCells())
+        for (const auto& row : testLevel.field().getFieldCells())
             for (const BubbleCell* cell : row) sum += cell->ball()->extraValuePermanent();
         return sum;
     };
     harvest.act();
-    bench.settle();
+    testLevel.settle();
     EXPECT_EQ(raised(), 1) << "only one piece on the field is a target of the level";
-    EXPECT_TRUE(bench.isOpen());
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 9);
-    bench.swipe(6, 6, 0, 1);
-    bench.run(3);
-    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u)
+    EXPECT_TRUE(testLevel.isOpen());
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 9);
+    testLevel.swipe(6, 6, 0, 1);
+    testLevel.run(3);
+    EXPECT_EQ(testLevel.logged("chain megaHarvestComplete").size(), 1u)
         << "the turn must continue after the bonus round has raised the values of the pieces";
 }
 
 // -- The last turn of a won level
 
 TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
-    FieldBench bench(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),
-                     rt::Value::record({{"moveLimit", 1},
-                                        {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
-                                        {"questRequirements", rt::Value::record({{"4", 3}})}}));
-    bench.swipe(2, 5, 0, 1);
-    bench.settle();
-    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 2");
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+    TestLevel testLevel(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),
+                        rt::Value::record({{"moveLimit", 1},
+                                           {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
+                                           {"questRequirements", rt::Value::record({{"4", 3}})}}));
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.logged("event explodeBombs").at(0), "event explodeBombs 2");
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
@@ -168,47 +169,48 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::ranges::replace(open, '0', '1');
     // No pieces fall after this match, because new pieces can only enter in the last column. The level must still wait until the
     // glass has broken.
-    FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
-                     rt::Value::record({{"moveLimit", 1},
-                                        {"groundMap", mapOf(with(open, 1, 0, "31"))},
-                                        {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))},
-                                        {"questRequirements", rt::Value::record({{"c51", 1}})}}));
-    bench.swipe(3, 0, -1, 0);
-    bench.settle();
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+    TestLevel testLevel(with(quietField, 0, 0, "4 4 3 4"),
+                        rt::Value::record({{"moveLimit", 1},
+                                           {"groundMap", mapOf(with(open, 1, 0, "31"))},
+                                           {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))},
+                                           {"questRequirements", rt::Value::record({{"c51", 1}})}}));
+    testLevel.swipe(3, 0, -1, 0);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
-    FieldBench bench(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
+    TestLevel testLevel(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
     const auto kept = [] { return Connection::load()["awaited_win"]; };
-    const BallPtr fourth = bench.cell(0, 0).ball();
-    bench.swipe(2, 5, 0, 1);
-    while (!levelTargets().checkTargets() && bench.frame < 600) bench.run(1 / 60.0);
-    bench.run(1 / 60.0);
-    EXPECT_FALSE(bench.isOpen()) << "the turn must still be running";
+    const BallPtr fourth = testLevel.cell(0, 0).ball();
+    testLevel.swipe(2, 5, 0, 1);
+    while (!levelTargets().checkTargets() && testLevel.frame < 600) testLevel.run(1 / 60.0);
+    testLevel.run(1 / 60.0);
+    EXPECT_FALSE(testLevel.isOpen()) << "the turn must still be running";
     EXPECT_EQ(kept()["level"].integer(), 12);
-    EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
-    bench.settle();
-    const int score = bench.main->gdata->score;
-    bench.field().lockField();
-    bench.field().useBoosterOnBalls({fourth});
-    bench.settle();
-    EXPECT_GT(bench.main->gdata->score, score);
-    EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
+    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
+    testLevel.settle();
+    const int score = testLevel.main->gdata->score;
+    testLevel.field().lockField();
+    testLevel.field().useBoosterOnBalls({fourth});
+    testLevel.settle();
+    EXPECT_GT(testLevel.main->gdata->score, score);
+    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
 }
 
 // -- After the level
 
 TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
-    FieldBench bench(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
-    bench.swipe(2, 5, 0, 1);
-    bench.settle();
-    EXPECT_TRUE(bench.logged("report").empty());
+    TestLevel testLevel(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.settle();
+    EXPECT_TRUE(testLevel.logged("report").empty());
     const auto declined = std::exchange(LevelFailedLastChanceDialog::getInstance().onHideComplete, nullptr);
     ASSERT_TRUE(declined);
     declined();
-    bench.run(3);
-    EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
+    testLevel.run(3);
+    EXPECT_EQ(testLevel.logged("report"),
+              std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gdata->score) + " 1"});
 }
 
 // The game prefers to show friends who have paid in the past but have not played for some days.

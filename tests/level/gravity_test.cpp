@@ -1,6 +1,6 @@
 #include "level/balls/BaseBall.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
@@ -17,52 +17,52 @@ protected:
 };
 
 TEST_F(Gravity, PieceSlidesDiagonallyBelowAnObstacle) {
-    FieldBench bench(with(quietField, 3, 3, "0"), more("cellMap", with(emptyMap, 3, 3, "31")));
-    bench.removeAndFall(3, 4);
-    bench.settle();
-    const Lines moves = bench.logged("move");
+    TestLevel testLevel(with(quietField, 3, 3, "0"), more("cellMap", with(emptyMap, 3, 3, "31")));
+    testLevel.removeAndFall(3, 4);
+    testLevel.settle();
+    const Lines moves = testLevel.logged("move");
     EXPECT_TRUE(has(moves, "move {x:2,y:3} > {x:3,y:4}") || has(moves, "move {x:4,y:3} > {x:3,y:4}"));
     EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "pieces must not fall through the obstacle";
-    EXPECT_EQ(bench.logged("add").size(), 1u);
+    EXPECT_EQ(testLevel.logged("add").size(), 1u);
 }
 
 TEST_F(Gravity, PiecesFallPastMissingCellsWithoutStopping) {
-    FieldBench bench(withColumn(quietField, 3, 3, "- - -"));
-    bench.removeAndFall(3, 7);
-    bench.settle();
-    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:6} > {x:3,y:7}");
-    EXPECT_EQ(bench.logged("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
+    TestLevel testLevel(withColumn(quietField, 3, 3, "- - -"));
+    testLevel.removeAndFall(3, 7);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.logged("move").at(0), "move {x:3,y:6} > {x:3,y:7}");
+    EXPECT_EQ(testLevel.logged("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
 }
 
 TEST_F(Gravity, PiecesFallThroughCloudsWithoutStopping) {
-    FieldBench bench(with(quietField, 3, 5, "0"), more("cellMap", with(emptyMap, 3, 5, "101")));
-    EXPECT_EQ(bench.type(3, 5), 0);
-    bench.removeAndFall(3, 6);
-    bench.settle();
-    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
-    EXPECT_EQ(bench.type(3, 5), 0);
-    BubbleField& field = bench.field();
-    EXPECT_LT(field.indexOf(*bench.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer()))
+    TestLevel testLevel(with(quietField, 3, 5, "0"), more("cellMap", with(emptyMap, 3, 5, "101")));
+    EXPECT_EQ(testLevel.type(3, 5), 0);
+    testLevel.removeAndFall(3, 6);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
+    EXPECT_EQ(testLevel.type(3, 5), 0);
+    BubbleField& field = testLevel.field();
+    EXPECT_LT(field.indexOf(*testLevel.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer()))
         << "new pieces must fall behind the cloud";
 }
 
 TEST_F(Gravity, PieceUnderAWebDoesNotFall) {
-    FieldBench bench(quietField, more("cellMap", with(emptyMap, 3, 5, "81")));
-    const int held = bench.type(3, 5);
-    bench.removeAndFall(3, 7);
-    bench.settle();
-    EXPECT_EQ(bench.type(3, 5), held);
-    EXPECT_TRUE(has(bench.logged("move"), "move {x:3,y:6} > {x:3,y:7}"));
-    EXPECT_FALSE(has(bench.logged("move"), "move {x:3,y:4}"));
+    TestLevel testLevel(quietField, more("cellMap", with(emptyMap, 3, 5, "81")));
+    const int held = testLevel.type(3, 5);
+    testLevel.removeAndFall(3, 7);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.type(3, 5), held);
+    EXPECT_TRUE(has(testLevel.logged("move"), "move {x:3,y:6} > {x:3,y:7}"));
+    EXPECT_FALSE(has(testLevel.logged("move"), "move {x:3,y:4}"));
 }
 
 TEST_F(Gravity, NewPiecesEnterOnlyAtEntryCells) {
     for (const int column : {0, 1}) {
-        FieldBench bench(quietField, more("keyMap", with(emptyMap, 0, 0, "2")));
-        bench.removeAndFall(column, 7);
-        bench.settle();
-        EXPECT_EQ(has(bench.logged("add"), "add > {x:0,y:0}"), column == 0);
-        EXPECT_EQ(bench.type(column, 0) == 0, column == 1) << bench.picture();
+        TestLevel testLevel(quietField, more("keyMap", with(emptyMap, 0, 0, "2")));
+        testLevel.removeAndFall(column, 7);
+        testLevel.settle();
+        EXPECT_EQ(has(testLevel.logged("add"), "add > {x:0,y:0}"), column == 0);
+        EXPECT_EQ(testLevel.type(column, 0) == 0, column == 1) << testLevel.picture();
     }
 }
 
@@ -74,18 +74,18 @@ TEST_F(Gravity, IngredientsLeaveTheFieldAtTheBottomOrAtGates) {
     };
     for (const auto& [keys, column, leaves] :
          {Case{emptyMap, 2, true}, Case{with(emptyMap, 5, 7, "3"), 2, false}, Case{with(emptyMap, 5, 7, "3"), 5, true}}) {
-        FieldBench bench(with(quietField, column, 7, "8"), more("keyMap", keys));
-        bench.field().lockField();
-        bench.field().fullDown();
-        bench.settle();
-        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << "column " << column << ", gates:\n" << keys;
+        TestLevel testLevel(with(quietField, column, 7, "8"), more("keyMap", keys));
+        testLevel.field().lockField();
+        testLevel.field().fullDown();
+        testLevel.settle();
+        EXPECT_EQ(testLevel.type(column, 7) != BallType::PEPPERBOX, leaves) << "column " << column << ", gates:\n" << keys;
     }
 }
 
 TEST_F(Gravity, FieldIsNotRefilledIfNoPieceTypesAreAllowed) {
-    FieldBench bench(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
-    bench.swipe(2, 5, 0, 1);
-    bench.settle();
-    EXPECT_TRUE(bench.logged("add").empty());
-    EXPECT_EQ(bench.picture().find("0 0 0 5"), 0u) << bench.picture();
+    TestLevel testLevel(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.settle();
+    EXPECT_TRUE(testLevel.logged("add").empty());
+    EXPECT_EQ(testLevel.picture().find("0 0 0 5"), 0u) << testLevel.picture();
 }

@@ -10,8 +10,8 @@
 #include "level/mechanics/SandWormCreeper.h"
 #include "level/mechanics/SnowballMachine.h"
 #include "level/mechanics/SpawnBugManager.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 
@@ -30,11 +30,11 @@ const std::string garden = "601 2 3 5 6 601 - -\n"
                            "4 4 5 6 601 2 - 3\n"
                            "3 5 6 601 2 6 - 2\n";
 
-class Garden : public FieldBench {
+class Garden : public TestLevel {
 public:
     // `more`: JSON text with more members for the level's record.
     explicit Garden(const std::string& pieces, const std::string& more = {}, const std::string& overlays = emptyMap)
-        : FieldBench(pieces, recordOf(more, overlays)) {
+        : TestLevel(pieces, recordOf(more, overlays)) {
         run(0.5);
     }
 
@@ -94,63 +94,63 @@ class Hazards : public SteppedApp {};
 // -- Cherry bombs
 
 TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
-    Garden bench(with(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
+    Garden testLevel(with(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
     const auto badge = [&] {
-        bench.run(0.25);
-        return bench.piece<CherryBombBall>(5, 2).countdownTimer()->text();
+        testLevel.run(0.25);
+        return testLevel.piece<CherryBombBall>(5, 2).countdownTimer()->text();
     };
     EXPECT_EQ(badge(), "02");
-    bench.move();
+    testLevel.move();
     EXPECT_EQ(badge(), "01");
-    bench.move();
-    EXPECT_EQ(bench.main->endCode(), 13);
+    testLevel.move();
+    EXPECT_EQ(testLevel.main->endCode(), 13);
     EXPECT_EQ(badge(), "00");
-    bench.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(5)));
+    testLevel.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(5)));
     EXPECT_EQ(badge(), "05");
-    bench.move();
+    testLevel.move();
     EXPECT_EQ(badge(), "04");
-    EXPECT_TRUE(bench.isOpen());
+    EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     // The bug climbs into the row of the cherry bomb. This creates a line of three peppers, which is collected in the same turn.
-    Garden bench(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
-    bench.move();
-    EXPECT_GE(bench.count("1"), 2);
-    EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
+    Garden testLevel(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
+    testLevel.move();
+    EXPECT_GE(testLevel.count("1"), 2);
+    EXPECT_FALSE(testLevel.hasEnded()) << testLevel.main->endCode();
 }
 
 TEST_F(Hazards, CherryBombsOutsideFieldAreNotCounted) {
-    Garden bench(with(garden, 2, 0, "81 84 81"));
+    Garden testLevel(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
-    auto& bomb = bench.piece<CherryBombBall>(2, 0);
+    auto& bomb = testLevel.piece<CherryBombBall>(2, 0);
     bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
     EXPECT_NE(bomb.countdownTimer(), nullptr);
     bomb.doTransform(BallType::INHERIT, BaseBall::L_BOMB, false);
     EXPECT_EQ(bomb.countdownTimer(), nullptr);
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
-    bench.pick(4, 0);
+    testLevel.pick(4, 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 1);
-    EXPECT_EQ(bench.count("1"), 1) << "the removed cherry bomb must count as a pepper";
+    EXPECT_EQ(testLevel.count("1"), 1) << "the removed cherry bomb must count as a pepper";
 }
 
 // -- Insects, which the code calls bugs
 
 TEST_F(Hazards, LevelIsLostAfterAnInsectHasClimbedToTheTop) {
-    Garden bench(with(garden, 2, 2, "93"));
-    const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
-    bench.move();
-    EXPECT_EQ(bench.cell(2, 1).ball(), bug);
-    EXPECT_EQ(bench.cell(2, 2).ball(), above);
+    Garden testLevel(with(garden, 2, 2, "93"));
+    const BallPtr bug = testLevel.cell(2, 2).ball(), above = testLevel.cell(2, 1).ball();
+    testLevel.move();
+    EXPECT_EQ(testLevel.cell(2, 1).ball(), bug);
+    EXPECT_EQ(testLevel.cell(2, 2).ball(), above);
     EXPECT_TRUE(bug->isPositionCorrect() && above->isPositionCorrect());
-    bench.move();
-    EXPECT_EQ(bench.cell(2, 0).ball(), bug);
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 18);
-    bench.move();
+    testLevel.move();
+    EXPECT_EQ(testLevel.cell(2, 0).ball(), bug);
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 18);
+    testLevel.move();
     EXPECT_TRUE(bug->disposed());
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
-    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
+    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
+    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
 TEST_F(Hazards, InsectClimbsUnlessBlocked) {
@@ -172,12 +172,12 @@ TEST_F(Hazards, InsectClimbsUnlessBlocked) {
     };
     for (const auto& [pieces, overlays, rowAfterOneMove, attacksAfter] : table) {
         SCOPED_TRACE(fmt::format("pieces {}, overlays {}", pieces, overlays));
-        Garden bench(withColumn(garden, 2, 0, pieces), {}, withColumn(emptyMap, 2, 0, overlays));
-        bench.move();
-        EXPECT_EQ(bench.subtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
+        Garden testLevel(withColumn(garden, 2, 0, pieces), {}, withColumn(emptyMap, 2, 0, overlays));
+        testLevel.move();
+        EXPECT_EQ(testLevel.subtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
         int moves = 1;
-        for (; moves < 4 && !bench.hasEnded(); ++moves) bench.move();
-        EXPECT_EQ(bench.hasEnded() ? moves : 0, attacksAfter);
+        for (; moves < 4 && !testLevel.hasEnded(); ++moves) testLevel.move();
+        EXPECT_EQ(testLevel.hasEnded() ? moves : 0, attacksAfter);
     }
 }
 
@@ -196,16 +196,16 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
         {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // an insect has taken 20 moves at once, which counts as only one turn
     };
     for (const auto& [quota, turns, expected] : table) {
-        Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
-        SpawnBugManager& spawner = *bench.main->gdata->getSpawnManager();
+        Garden testLevel(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
+        SpawnBugManager& spawner = *testLevel.main->gdata->getSpawnManager();
         BubbleField::Cells nests;
-        for (int column = 0; column < 6; ++column) nests.push_back(&bench.cell(column, 7));
+        for (int column = 0; column < 6; ++column) nests.push_back(&testLevel.cell(column, 7));
         std::vector<int> made;
         for (const auto& [movesUsed, bugs] : turns) {
-            const int before = bench.pieces(-1, BaseBall::BUG_BALL);
+            const int before = testLevel.pieces(-1, BaseBall::BUG_BALL);
             spawner.updateTurn(movesUsed);
             spawner.spawnBug(nests, BubbleField::Cells(std::size_t(bugs)));
-            made.push_back(bench.pieces(-1, BaseBall::BUG_BALL) - before);
+            made.push_back(testLevel.pieces(-1, BaseBall::BUG_BALL) - before);
         }
         EXPECT_EQ(made, expected) << quota;
     }
@@ -213,27 +213,27 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
 
 TEST_F(Hazards, NewInsectStartsToClimbAfterTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
-    Garden bench(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
-    bench.move();
-    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL)
+    Garden testLevel(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
+    testLevel.move();
+    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL)
         << "the bug must replace this vegetable, because a cherry bomb cannot become a bug";
-    EXPECT_EQ(bench.type(4, 3), 3);
-    bench.move();
-    EXPECT_EQ(bench.subtype(4, 2), BaseBall::BUG_BALL);
-    EXPECT_EQ(bench.pieces(-1, BaseBall::BUG_BALL), 1);
+    EXPECT_EQ(testLevel.type(4, 3), 3);
+    testLevel.move();
+    EXPECT_EQ(testLevel.subtype(4, 2), BaseBall::BUG_BALL);
+    EXPECT_EQ(testLevel.pieces(-1, BaseBall::BUG_BALL), 1);
 }
 
 // -- Worms
 
 TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     const auto match = [](const std::string& stage, int grown, int butterflies) {
-        Garden bench(withColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
-        const BallPtr moved = bench.cell(7, 7).ball();
-        bench.swipe(7, 7, 0, -1);
-        bench.settle();
+        Garden testLevel(withColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
+        const BallPtr moved = testLevel.cell(7, 7).ball();
+        testLevel.swipe(7, 7, 0, -1);
+        testLevel.settle();
         EXPECT_EQ(moved->type, grown);
         EXPECT_EQ(moved->disposed(), butterflies > 0);
-        EXPECT_EQ(bench.count("10"), butterflies);
+        EXPECT_EQ(testLevel.count("10"), butterflies);
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
@@ -241,11 +241,11 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
 }
 
 TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
-    Garden bench(garden, R"("questRequirements": {"10": 5})");
-    bench.pick(3, 2);
-    EXPECT_EQ(bench.type(3, 2), 602);
-    bench.pick(3, 2);
-    EXPECT_EQ(bench.count("10"), 1);
+    Garden testLevel(garden, R"("questRequirements": {"10": 5})");
+    testLevel.pick(3, 2);
+    EXPECT_EQ(testLevel.type(3, 2), 602);
+    testLevel.pick(3, 2);
+    EXPECT_EQ(testLevel.count("10"), 1);
 }
 
 // -- Snails
@@ -253,73 +253,73 @@ TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
 TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGooBehind) {
     const std::string walledIn = with(with(with(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
     for (const auto& [column, row] : {std::pair{3, 1}, {2, 2}, {4, 2}, {3, 3}}) {
-        Garden bench(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
-        const BallPtr snail = bench.cell(3, 2).ball();
-        bench.move();
-        EXPECT_EQ(bench.cell(column, row).ball(), snail);
+        Garden testLevel(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
+        const BallPtr snail = testLevel.cell(3, 2).ball();
+        testLevel.move();
+        EXPECT_EQ(testLevel.cell(column, row).ball(), snail);
         EXPECT_TRUE(snail->isPositionCorrect() && snail->scaleX() == 1 && snail->scaleY() == 1 && snail->pivotY() == 0);
-        EXPECT_EQ(bench.piece<SnailBall>(column, row).hitPoints(), 4);
-        EXPECT_EQ(bench.type(3, 2), BallType::GOO);
-        EXPECT_EQ(bench.count("1"), 0);
+        EXPECT_EQ(testLevel.piece<SnailBall>(column, row).hitPoints(), 4);
+        EXPECT_EQ(testLevel.type(3, 2), BallType::GOO);
+        EXPECT_EQ(testLevel.count("1"), 0);
         EXPECT_EQ(CherryBombBall::createdCount(), 1);
     }
 }
 
 TEST_F(Hazards, OnlyOneSnailEatsASharedNeighbour) {
-    Garden bench(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
-                 with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
-    bench.move();
-    EXPECT_EQ(bench.logged("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
+    Garden testLevel(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
+                     with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
+    testLevel.move();
+    EXPECT_EQ(testLevel.logged("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
 }
 
 TEST_F(Hazards, BombsDamageSnailsMoreThanMatchesDo) {
-    Garden bench(with(garden, 0, 7, "501 500 501"), R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
-    auto& snail = bench.piece<SnailBall>(1, 7);
-    bench.swipe(2, 5, 0, 1);
-    bench.runUntilLogged("collect");
+    Garden testLevel(with(garden, 0, 7, "501 500 501"), R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
+    auto& snail = testLevel.piece<SnailBall>(1, 7);
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.runUntilLogged("collect");
     EXPECT_EQ(snail.hitPoints(), 4);
-    bench.settle();
-    EXPECT_EQ(bench.count("501"), 2);
-    const BubbleCell& home = *bench.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
+    testLevel.settle();
+    EXPECT_EQ(testLevel.count("501"), 2);
+    const BubbleCell& home = *testLevel.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
     snail.setHitPoints(4); // other matches in this turn may have damaged the snail
-    bench.field().addBall(home.x, 0, 21);
-    bench.field().useBoosterOnBalls({bench.cell(home.x, 0).ball()});
+    testLevel.field().addBall(home.x, 0, 21);
+    testLevel.field().useBoosterOnBalls({testLevel.cell(home.x, 0).ball()});
     EXPECT_EQ(snail.hitPoints(), 1);
-    bench.settle();
-    bench.field().addBall(home.x, 0, 21);
-    bench.fire(home.x, 0);
-    EXPECT_EQ(bench.count("500"), 1);
+    testLevel.settle();
+    testLevel.field().addBall(home.x, 0, 21);
+    testLevel.fire(home.x, 0);
+    EXPECT_EQ(testLevel.count("500"), 1);
 }
 
 // -- Spiders
 
 TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
-    Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", with(emptyMap, 0, 2, "82"));
-    bench.move();
-    EXPECT_EQ(bench.overlaysOfRow(2), "82 0 0 0 0 0");
-    bench.move();
-    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
-    bench.cell(2, 2).destroySpiderWeb();
-    bench.cell(5, 2).destroySpiderWeb();
-    bench.move();
-    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 0 81 81 0");
-    bench.move();
-    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
-    EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
+    Garden testLevel(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", with(emptyMap, 0, 2, "82"));
+    testLevel.move();
+    EXPECT_EQ(testLevel.overlaysOfRow(2), "82 0 0 0 0 0");
+    testLevel.move();
+    EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
+    testLevel.cell(2, 2).destroySpiderWeb();
+    testLevel.cell(5, 2).destroySpiderWeb();
+    testLevel.move();
+    EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 0 81 81 0");
+    testLevel.move();
+    EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
+    EXPECT_EQ(testLevel.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
 // The turn must not end before all webs have landed, because they may block the last possible move.
 TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
-    Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
-    bench.startMove();
-    bench.runUntilLogged("spider");
-    bench.run(0.1);
+    Garden testLevel(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
+    testLevel.startMove();
+    testLevel.runUntilLogged("spider");
+    testLevel.run(0.1);
     // In the background, timers continue, but flying webs stand still.
     rt::app().stopEngine();
-    bench.run(1);
+    testLevel.run(1);
     rt::app().startEngine();
-    bench.settle();
-    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
+    testLevel.settle();
+    EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
 }
 
 TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
@@ -335,90 +335,90 @@ TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
         {"[1, 0, 180]", {180, 180}, 0},
     };
     for (const auto& [entry, expected, webs] : table) {
-        Garden bench(withColumn(garden, 5, 0, ". 2 3 5 - - - -"), fmt::format(R"("spiders": {{"05": {}}})", entry),
-                     with(emptyMap, 5, 0, "82"));
+        Garden testLevel(withColumn(garden, 5, 0, ". 2 3 5 - - - -"), fmt::format(R"("spiders": {{"05": {}}})", entry),
+                         with(emptyMap, 5, 0, "82"));
         std::vector<int> directions;
         while (directions.size() < expected.size()) {
-            bench.move();
-            directions.push_back(dynamic_cast<SpiderCell&>(*bench.cell(5, 0).cellView()->cellForeground).direction());
+            testLevel.move();
+            directions.push_back(dynamic_cast<SpiderCell&>(*testLevel.cell(5, 0).cellView()->cellForeground).direction());
         }
         EXPECT_EQ(directions, expected) << entry;
-        EXPECT_EQ(bench.field().getCountByType(CellType::SPIDER_WEB), webs) << entry;
+        EXPECT_EQ(testLevel.field().getCountByType(CellType::SPIDER_WEB), webs) << entry;
     }
 }
 
 TEST_F(Hazards, RemovedObstacleIsCountedOnlyOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
-        Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
-                     with(emptyMap, 2, 0, overlay));
-        while (!bench.cell(2, 0).isBlank()) bench.cell(2, 0).upgradeCellType();
-        bench.run(0.1);
-        EXPECT_EQ(bench.count(key), 0) << key;
-        bench.run(3);
-        EXPECT_EQ(bench.count(key), 1) << key;
+        Garden testLevel(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
+                         with(emptyMap, 2, 0, overlay));
+        while (!testLevel.cell(2, 0).isBlank()) testLevel.cell(2, 0).upgradeCellType();
+        testLevel.run(0.1);
+        EXPECT_EQ(testLevel.count(key), 0) << key;
+        testLevel.run(3);
+        EXPECT_EQ(testLevel.count(key), 1) << key;
     }
 }
 
 // -- Snow
 
 TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
-    Garden bench(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
+    Garden testLevel(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
     const auto snow = [&] { // returns one digit for each cell under snow: the depth of the snow
         std::string levels;
         for (const BubbleCell* cell :
-             bench.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
+             testLevel.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
             levels += std::to_string(cell->snow());
         return levels;
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
         // Calls act(), as the game does after each move. The test makes no real moves, because the snow may block all of them.
-        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; });
-        bench.run(1.5);
+        testLevel.main->gdata->getSnowballMachine()->act([&] { ++reports; });
+        testLevel.run(1.5);
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(snow(), expected);
     }
-    EXPECT_EQ(bench.logged("snowball").size(), 4u);
+    EXPECT_EQ(testLevel.logged("snowball").size(), 4u);
 }
 
 TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
-    Garden bench(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
-    const BallPtr held = bench.cell(2, 0).ball();
-    bench.cell(2, 0).setSnow(1);
-    bench.cell(2, 1).clearFromBall();
+    Garden testLevel(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
+    const BallPtr held = testLevel.cell(2, 0).ball();
+    testLevel.cell(2, 0).setSnow(1);
+    testLevel.cell(2, 1).clearFromBall();
     // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
-    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO);
-    bench.move();
-    EXPECT_EQ(bench.cell(2, 1).ball(), held);
+    for (const int column : {1, 3}) testLevel.field().addBall(column, 0, BallType::GOO);
+    testLevel.move();
+    EXPECT_EQ(testLevel.cell(2, 1).ball(), held);
     EXPECT_EQ(held->extraValuePermanent(), 3);
 }
 
 // -- The sand worm
 
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
-    Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
-    const SandWorm& worm = *bench.main->gdata->getSandWorm();
+    Garden testLevel(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
+    const SandWorm& worm = *testLevel.main->gdata->getSandWorm();
     // The worm circles around the piece that it will eat. Returns the largest distance between the worm and this piece, in cells.
     const auto distance = [&] {
-        bench.run(1);
+        testLevel.run(1);
         double farthest = 0;
-        for (int i = 0; i < 42; ++i, bench.run(0.1))
-            farthest = std::max(farthest, (worm.creeper()->head() - bench.cell(2, 1).getCenterPoint()).length());
+        for (int i = 0; i < 42; ++i, testLevel.run(0.1))
+            farthest = std::max(farthest, (worm.creeper()->head() - testLevel.cell(2, 1).getCenterPoint()).length());
         return farthest / BubbleCell::CELL_SIZE;
     };
     EXPECT_GT(distance(), 2.5);
-    bench.move(2);
+    testLevel.move(2);
     EXPECT_NEAR(distance(), 1.2, 0.05);
     std::vector<int> types;
     for (int i = 0; i < 5; ++i) {
-        bench.move();
-        types.push_back(bench.type(2, 1));
+        testLevel.move();
+        types.push_back(testLevel.type(2, 1));
     }
     EXPECT_EQ(types, (std::vector{31, 33, 33, 33, 33}));
-    EXPECT_EQ(bench.count("1"), 0);
+    EXPECT_EQ(testLevel.count("1"), 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 0);
-    bench.move();
-    EXPECT_TRUE(bench.cell(2, 1).ball() && bench.type(2, 1) != 33) << bench.picture();
+    testLevel.move();
+    EXPECT_TRUE(testLevel.cell(2, 1).ball() && testLevel.type(2, 1) != 33) << testLevel.picture();
 }
 
 TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
@@ -430,9 +430,9 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         std::vector<std::string> meals; // cell where the worm eats after each of the moves 3 to 6; empty: the worm eats nothing
     };
     const auto replant = [](int column, int row) {
-        return [=](Garden& bench) {
-            bench.field().addBall(0, 0, 602);
-            bench.field().addBall(column, row, 1);
+        return [=](Garden& testLevel) {
+            testLevel.field().addBall(0, 0, 602);
+            testLevel.field().addBall(column, row, 1);
         };
     };
     const Case table[] = {
@@ -440,20 +440,20 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         {"other food is three cells away", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
         {"other food is five cells away", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
         {"other food is in the bottom row", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
-        {"the victim is under snow", [](Garden& bench) { bench.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
+        {"the victim is under snow", [](Garden& testLevel) { testLevel.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
         {"the victim is under leaves",
-         [](Garden& bench) { bench.cell(0, 0).changeCellType(CellType::LEAVES_1); },
+         [](Garden& testLevel) { testLevel.cell(0, 0).changeCellType(CellType::LEAVES_1); },
          {"{x:0,y:0}", "", "", ""}},
     };
     for (const auto& [name, change, expected] : table) {
-        Garden bench(with(garden, 0, 0, "1"), R"("sandWorm": 1)");
-        bench.move(2);
-        change(bench);
+        Garden testLevel(with(garden, 0, 0, "1"), R"("sandWorm": 1)");
+        testLevel.move(2);
+        change(testLevel);
         std::vector<std::string> meals;
         while (meals.size() < expected.size()) {
-            bench.log.clear();
-            bench.move();
-            const auto eaten = bench.logged("worm eats ");
+            testLevel.log.clear();
+            testLevel.move();
+            const auto eaten = testLevel.logged("worm eats ");
             meals.push_back(eaten.empty() ? "" : eaten[0].substr(10));
         }
         EXPECT_EQ(meals, expected) << name;
@@ -461,24 +461,24 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
 }
 
 TEST_F(Hazards, SandWormRemovedByMagicWandLeavesNoHole) {
-    Garden bench(with(with(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
-    bench.move(3);
-    bench.pick(0, 0);
-    bench.field().addBall(2, 1, 1);
-    bench.move(5);
-    EXPECT_EQ(bench.logged("worm eats").size(), 1u);
-    EXPECT_EQ(bench.pieces(BallType::SAND_WORM_HOLE) + bench.pieces(BallType::SAND_WORM_ATTACK), 0);
+    Garden testLevel(with(with(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
+    testLevel.move(3);
+    testLevel.pick(0, 0);
+    testLevel.field().addBall(2, 1, 1);
+    testLevel.move(5);
+    EXPECT_EQ(testLevel.logged("worm eats").size(), 1u);
+    EXPECT_EQ(testLevel.pieces(BallType::SAND_WORM_HOLE) + testLevel.pieces(BallType::SAND_WORM_ATTACK), 0);
 }
 
 // -- Mushrooms
 
 TEST_F(Hazards, RipeMushroomInfectsThreeCells) {
-    Garden bench(with(garden, 1, 7, "."), {}, with(emptyMap, 1, 7, "64"));
-    bench.swipe(2, 5, 0, 1);
-    bench.runUntilLogged("hit");
-    const auto reserved = bench.field().getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isReserved; });
+    Garden testLevel(with(garden, 1, 7, "."), {}, with(emptyMap, 1, 7, "64"));
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.runUntilLogged("hit");
+    const auto reserved = testLevel.field().getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isReserved; });
     EXPECT_EQ(reserved.size(), 3u);
-    bench.settle();
+    testLevel.settle();
     for (const BubbleCell* cell : reserved)
         EXPECT_TRUE(cell->isMushroom() && !cell->ball() && !cell->isReserved) << cell->toString();
 }
@@ -499,22 +499,22 @@ TEST_F(Hazards, TurnEndsEvenIfCreatureIsRemovedDuringItsAction) {
     };
     for (const auto& [piece, overlay, more, step, movesBefore] : table) {
         SCOPED_TRACE(fmt::format("piece {}, overlay {}, {}", piece, overlay, step));
-        Garden bench(with(garden, 2, 2, piece), more, with(emptyMap, 2, 2, overlay));
-        BallPtr creature = bench.cell(2, 2).ball();
-        bench.move(movesBefore);
-        bench.log.clear();
-        bench.startMove();
-        bench.runUntilLogged(step);
-        if (creature && !creature->isBug() && !creature->isSnail()) creature = bench.cell(2, 2).ball();
+        Garden testLevel(with(garden, 2, 2, piece), more, with(emptyMap, 2, 2, overlay));
+        BallPtr creature = testLevel.cell(2, 2).ball();
+        testLevel.move(movesBefore);
+        testLevel.log.clear();
+        testLevel.startMove();
+        testLevel.runUntilLogged(step);
+        if (creature && !creature->isBug() && !creature->isSnail()) creature = testLevel.cell(2, 2).ball();
         if (creature) {
-            bench.field().getCellByPosition(*creature->pos()).setBall(nullptr);
+            testLevel.field().getCellByPosition(*creature->pos()).setBall(nullptr);
             creature->dispose();
         } else {
-            bench.cell(2, 2).cellView()->dispose();
+            testLevel.cell(2, 2).cellView()->dispose();
         }
-        bench.settle();
-        bench.run(3);
-        EXPECT_EQ(bench.logged("chain").size(), 12u);
-        EXPECT_TRUE(bench.isOpen());
+        testLevel.settle();
+        testLevel.run(3);
+        EXPECT_EQ(testLevel.logged("chain").size(), 12u);
+        EXPECT_TRUE(testLevel.isOpen());
     }
 }

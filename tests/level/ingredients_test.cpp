@@ -1,8 +1,8 @@
 #include "data/KeyCellType.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/mechanics/IngredientsManager.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 
@@ -14,7 +14,7 @@ namespace {
 
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
-    static int countOf(FieldBench& bench, int type) { return int(bench.field().getCellsWithBallsOfType(type).size()); }
+    static int countOf(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
     // Returns the settings of a level in which each flask or box of this type changes three pieces when it breaks.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
@@ -69,58 +69,59 @@ TEST(IngredientSupply, EntryCellForFlasksReceivesOnlyFlasks) {
 }
 
 TEST_F(Ingredients, NoMorePepperboxesAppearThanTheLevelRequires) {
-    FieldBench bench(emptyMap,
-                     keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
+    TestLevel testLevel(emptyMap,
+                        keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
-    EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
+    EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 2);
     for (int pull = 0; pull < 40; ++pull) { // each time, removes the lowest piece below a pepperbox, so that the pepperbox falls
-        const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
+        const auto cells = testLevel.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
-        bench.removeAndFall(cells.empty() ? 0 : cells[0]->x, 7);
-        bench.settle();
-        EXPECT_EQ(bench.count("8"), int(bench.logged("event INGRIDIENT_FALL_COMPLETE").size()));
+        testLevel.removeAndFall(cells.empty() ? 0 : cells[0]->x, 7);
+        testLevel.settle();
+        EXPECT_EQ(testLevel.count("8"), int(testLevel.logged("event INGRIDIENT_FALL_COMPLETE").size()));
     }
-    EXPECT_EQ(bench.count("8"), 3);
+    EXPECT_EQ(testLevel.count("8"), 3);
     EXPECT_EQ(seen.size(), 3u);
-    EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 0);
+    EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 0);
 }
 
 TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
     const std::string entries = rt::json::write(mapOf(with(emptyMap, 0, 0, "1 1 1 1 1 1")));
-    FieldBench bench(with(emptyMap, 0, 0, "500 84 705"),
-                     keys(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
-    EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
+    TestLevel testLevel(with(emptyMap, 0, 0, "500 84 705"),
+                        keys(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
+    EXPECT_TRUE(testLevel.picture().starts_with("500 84 705 8 8 8 ")) << testLevel.picture();
 }
 
 TEST_F(Ingredients, CollectedPepperboxIsCountedOnlyOnce) {
     for (const bool ownFlightFirst : {true, false}) {
-        FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
-        auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());
+        TestLevel testLevel(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
+        auto& pepperbox = static_cast<IngredientBall&>(*testLevel.cell(2, 3).ball());
         pepperbox.isFallen = true;
         if (ownFlightFirst) pepperbox.finishFalling();
-        bench.cell(2, 3).collectElement();
+        testLevel.cell(2, 3).collectElement();
         pepperbox.finishFalling();
-        bench.run(3);
-        EXPECT_EQ(bench.count("8"), 1) << (ownFlightFirst ? "the pepperbox falls out first" : "the pepperbox is collected first");
-        EXPECT_FALSE(bench.field().isAnythingUnderWay());
+        testLevel.run(3);
+        EXPECT_EQ(testLevel.count("8"), 1) << (ownFlightFirst ? "the pepperbox falls out first"
+                                                              : "the pepperbox is collected first");
+        EXPECT_FALSE(testLevel.field().hasPendingWork());
     }
 }
 
 TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
-    FieldBench bench(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
-    const auto box = std::static_pointer_cast<BoxBall>(bench.cell(3, 1).ball());
+    TestLevel testLevel(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
+    const auto box = std::static_pointer_cast<BoxBall>(testLevel.cell(3, 1).ball());
     box->update();
     for (const int state : {3, 4}) {
         EXPECT_FALSE(box->wasActivated());
-        for (const int column : {2, 3, 4}) bench.field().addBall(column, 0, BallType::TOMATO);
-        bench.field().lockField();
-        bench.field().searchForMatches();
+        for (const int column : {2, 3, 4}) testLevel.field().addBall(column, 0, BallType::TOMATO);
+        testLevel.field().lockField();
+        testLevel.field().searchForMatches();
         EXPECT_EQ(box->currentState, state);
-        bench.settle();
+        testLevel.settle();
     }
     EXPECT_TRUE(box->disposed());
-    EXPECT_EQ(bench.count("904"), 1);
+    EXPECT_EQ(testLevel.count("904"), 1);
 }
 
 TEST_F(Ingredients, FlaskOrBoxTransformsAsManyPiecesAsConfigured) {
@@ -135,18 +136,18 @@ TEST_F(Ingredients, FlaskOrBoxTransformsAsManyPiecesAsConfigured) {
     };
     for (const auto& [type, changes] : cases) {
         SCOPED_TRACE(type);
-        FieldBench bench(with(quietField, 3, 2, std::to_string(type)), supplied(type, R"("4": 500, "802": 5, "803": 5)"));
-        const BallPtr piece = bench.cell(3, 2).ball();
-        bench.field().lockField();
-        bench.field().useBoosterOnBalls({piece});
-        const int shivers = bench.count("802") + bench.count("803");
+        TestLevel testLevel(with(quietField, 3, 2, std::to_string(type)), supplied(type, R"("4": 500, "802": 5, "803": 5)"));
+        const BallPtr piece = testLevel.cell(3, 2).ball();
+        testLevel.field().lockField();
+        testLevel.field().useBoosterOnBalls({piece});
+        const int shivers = testLevel.count("802") + testLevel.count("803");
         EXPECT_EQ(shivers, BallType::isFlaskType(type) ? 1 : 0);
-        while (bench.logged("transform").empty() && bench.frame < 200) bench.run(1 / 60.0);
+        while (testLevel.logged("transform").empty() && testLevel.frame < 200) testLevel.run(1 / 60.0);
         EXPECT_EQ(piece->alpha(), 0);
-        EXPECT_EQ(bench.logged("transform").size(), 3u);
-        for (const std::string& line : bench.logged("transform"))
+        EXPECT_EQ(testLevel.logged("transform").size(), 3u);
+        for (const std::string& line : testLevel.logged("transform"))
             EXPECT_TRUE(changes.contains(line.substr(line.find("to ")))) << line;
-        bench.settle();
-        EXPECT_EQ(bench.count("802") + bench.count("803"), shivers);
+        testLevel.settle();
+        EXPECT_EQ(testLevel.count("802") + testLevel.count("803"), shivers);
     }
 }

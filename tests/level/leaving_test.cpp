@@ -1,6 +1,6 @@
 #include "level/field/BubbleAnimator.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Random.h"
 
@@ -11,9 +11,10 @@ class LeavingALevel : public SteppedApp, public testing::WithParamInterface<int>
 namespace {
 
 // Returns a text with the field at the end of the level and the number of frames that the level took.
-std::string playToTheEnd(FieldBench& bench) {
-    for (bench.settle(); !bench.hasEnded() && !testing::Test::HasFailure(); bench.settle()) EXPECT_TRUE(bench.makeGoodMove());
-    return bench.picture() + std::to_string(bench.frame);
+std::string playToTheEnd(TestLevel& testLevel) {
+    for (testLevel.settle(); !testLevel.hasEnded() && !testing::Test::HasFailure(); testLevel.settle())
+        EXPECT_TRUE(testLevel.makeGoodMove());
+    return testLevel.picture() + std::to_string(testLevel.frame);
 }
 
 } // namespace
@@ -32,7 +33,7 @@ TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
         SCOPED_TRACE("run " + std::to_string(i));
         {
             rt::seedRandom(std::uint64_t(i + 1));
-            FieldBench left(lively, more(6));
+            TestLevel left(lively, more(6));
             for (int moment = chance.below(900); moment > 0 && !left.hasEnded(); --moment) {
                 if (left.isOpen()) left.makeGoodMove();
                 left.run(1 / 60.0);
@@ -42,7 +43,7 @@ TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
         EXPECT_EQ(BubbleField::getInstance(), nullptr);
 
         rt::seedRandom(42);
-        FieldBench next(quietField, more(1));
+        TestLevel next(quietField, more(1));
         const std::string game = playToTheEnd(next);
         if (expected.empty()) expected = game;
         EXPECT_EQ(game, expected);

@@ -1,6 +1,6 @@
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleMatch.h"
-#include "play/FieldBench.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 using namespace hollyfen;
@@ -63,13 +63,13 @@ const Shape shapes[] = {
 class MatchSearch : public SteppedApp, public testing::WithParamInterface<Shape> {};
 
 TEST_P(MatchSearch, FindsShapesInOrderOfPriority) {
-    FieldBench bench(tomatoesAt(GetParam().drawing));
-    bench.log.clear();
-    BubbleMatch::search(bench.field().getFieldCells());
+    TestLevel testLevel(tomatoesAt(GetParam().drawing));
+    testLevel.log.clear();
+    BubbleMatch::search(testLevel.field().getFieldCells());
     std::vector<std::string> expected;
     for (const std::string& match : GetParam().matches) expected.push_back("match " + match);
-    EXPECT_EQ(bench.logged("match"), expected);
-    EXPECT_EQ(bench.logged("transform"),
+    EXPECT_EQ(testLevel.logged("match"), expected);
+    EXPECT_EQ(testLevel.logged("transform"),
               GetParam().transform.empty() ? std::vector<std::string>{} : std::vector{GetParam().transform});
 }
 INSTANTIATE_TEST_SUITE_P(Match, MatchSearch, testing::ValuesIn(shapes),

@@ -2,9 +2,9 @@
 #include "level/animations/SnowAnimation.h"
 #include "level/animations/powers/Vine.h"
 #include "level/mechanics/PraiseManager.h"
-#include "play/FieldBench.h"
 #include "play/GameTest.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 
 using namespace hollyfen;
 

@@ -1,8 +1,8 @@
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/StorageBallPart.h"
 #include "level/field/BubbleAnimator.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 using namespace hollyfen;
@@ -21,41 +21,42 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
         {"63", -1, 3, 15}, {"23", 4, 3, 15}, {"601", 602, 602, 602}, {"602", 10, 10, 10},
     };
     for (const auto& [piece, asked, type, subtype] : table) {
-        FieldBench bench(with(quietField, 3, 3, piece));
+        TestLevel testLevel(with(quietField, 3, 3, piece));
         int reports = 0;
         rt::Owner listener;
         BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
-        bench.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
-        EXPECT_EQ(bench.type(3, 3), type) << "piece code " << piece;
-        EXPECT_EQ(bench.subtype(3, 3), subtype) << "piece code " << piece;
+        testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
+        EXPECT_EQ(testLevel.type(3, 3), type) << "piece code " << piece;
+        EXPECT_EQ(testLevel.subtype(3, 3), subtype) << "piece code " << piece;
         EXPECT_EQ(reports, 0);
-        bench.run(0.5);
+        testLevel.run(0.5);
         EXPECT_EQ(reports, 1) << "piece code " << piece;
     }
 }
 
 TEST_F(Pieces, DisposingAMovingPieceStillSendsItsCompletionEvent) {
-    FieldBench bench(quietField);
+    TestLevel testLevel(quietField);
     std::vector<BubblePosition> reports;
     rt::Owner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
         reports.push_back(static_cast<BubbleActionComplete&>(report).at);
     });
-    const BallPtr piece = bench.cell(3, 3).ball();
+    const BallPtr piece = testLevel.cell(3, 3).ball();
     piece->moveTo(3, 4);
-    bench.run(0.05);
+    testLevel.run(0.05);
     piece->dispose();
-    bench.run(0.3);
+    testLevel.run(0.3);
     EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
 }
 
 TEST_F(Pieces, InsectChangedByAPotionIsNotCountedAsCollected) {
-    FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
-    bench.cell(4, 3).ball()->transformedByCauldron = true;
-    bench.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
-    EXPECT_EQ(bench.count("91"), 0);
-    bench.cell(3, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
-    EXPECT_EQ(bench.count("91"), 1);
+    TestLevel testLevel(with(quietField, 3, 3, "94 96"),
+                        rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
+    testLevel.cell(4, 3).ball()->transformedByCauldron = true;
+    testLevel.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    EXPECT_EQ(testLevel.count("91"), 0);
+    testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    EXPECT_EQ(testLevel.count("91"), 1);
 }
 
 TEST_F(Pieces, ShortSwipeIsIgnored) {
@@ -67,15 +68,17 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
     };
-    FieldBench bench(quietField);
-    BaseBall& piece = *bench.cell(3, 3).ball();
+    TestLevel testLevel(quietField);
+    BaseBall& piece = *testLevel.cell(3, 3).ball();
     std::string heard;
     piece.setMouseDownCallback([&heard](BaseBall&, bool swiped, int dirX, int dirY) {
         if (swiped) heard += fmt::format("{},{}", dirX, dirY);
     });
     const auto touch = [&](rt::TouchPhase phase, rt::Point from, rt::Point to) {
-        rt::TouchEvent event(
-            {.id = 1, .phase = phase, .global = bench.field().toGlobal(to), .previousGlobal = bench.field().toGlobal(from)});
+        rt::TouchEvent event({.id = 1,
+                              .phase = phase,
+                              .global = testLevel.field().toGlobal(to),
+                              .previousGlobal = testLevel.field().toGlobal(from)});
         piece.dispatch(event);
     };
     for (const auto& [way, onTheWay, atTheEnd] : table) {
@@ -95,9 +98,9 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
 
 // A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
 TEST_F(Pieces, PartLeftOverFromRemovedCauldronDoesNotActAsCauldron) {
-    FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
-    const BallPtr part = bench.cell(4, 4).ball();
+    TestLevel testLevel(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
+    const BallPtr part = testLevel.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());
-    bench.cell(3, 3).ball()->dispose();
+    testLevel.cell(3, 3).ball()->dispose();
     EXPECT_FALSE(part->isCauldron());
 }

@@ -1,6 +1,6 @@
 #include "level/balls/BaseBall.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
@@ -39,18 +39,18 @@ class SpecialPieceExplosion : public SteppedApp, public testing::WithParamInterf
 
 TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     const Power& power = GetParam();
-    FieldBench bench(lineAround(power));
-    bench.field().lockField();
-    bench.field().searchForMatches();
-    bench.run(1.1); // the pieces are collected when the animation of the explosion has ended, after less than 1.1 s
-    std::vector<std::string> collects = bench.logged("collect");
+    TestLevel testLevel(lineAround(power));
+    testLevel.field().lockField();
+    testLevel.field().searchForMatches();
+    testLevel.run(1.1); // the pieces are collected when the animation of the explosion has ended, after less than 1.1 s
+    std::vector<std::string> collects = testLevel.logged("collect");
     collects.resize(std::min(collects.size(), std::size_t(power.collected)));
     EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));
-    const auto firstPack = std::ranges::find_if(bench.log, [](const auto& line) { return line.text.starts_with("pack"); });
-    ASSERT_NE(firstPack, bench.log.end());
+    const auto firstPack = std::ranges::find_if(testLevel.log, [](const auto& line) { return line.text.starts_with("pack"); });
+    ASSERT_NE(firstPack, testLevel.log.end());
     EXPECT_EQ(firstPack->text, "pack of " + std::to_string(power.collected));
     EXPECT_GT(firstPack->frame, 10);
-    bench.settle();
+    testLevel.settle();
 }
 INSTANTIATE_TEST_SUITE_P(Match, SpecialPieceExplosion, testing::ValuesIn(powers),
                          [](const auto& info) { return std::string(info.param.name); });
@@ -59,12 +59,12 @@ class BombsAndMatches : public SteppedApp {};
 
 TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
     // There is a T bomb at the end of the L bomb's row.
-    FieldBench bench(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
-    bench.field().lockField();
-    bench.field().searchForMatches();
-    bench.settle();
+    TestLevel testLevel(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
+    testLevel.field().lockField();
+    testLevel.field().searchForMatches();
+    testLevel.settle();
     std::string order; // column, row and delay (in milliseconds) of each collected piece, for example "33:10"
-    for (const std::string& line : bench.logged("collect")) {
+    for (const std::string& line : testLevel.logged("collect")) {
         int column = 0, row = 0, delay = 0;
         std::sscanf(line.c_str(), "collect {x:%d,y:%d} after %d", &column, &row, &delay);
         order += fmt::format("{}{}:{} ", column, row, delay);
@@ -78,43 +78,43 @@ TEST_F(BombsAndMatches, BombTriggersOtherBombsInRange) {
 }
 
 TEST_F(BombsAndMatches, SuperWatermelonExplodesTwice) {
-    FieldBench bench(with(quietField, 2, 3, "2 62 2"));
-    bench.field().lockField();
-    bench.field().searchForMatches();
-    bench.settle();
-    const std::vector<std::string> fires = bench.logged("fire");
+    TestLevel testLevel(with(quietField, 2, 3, "2 62 2"));
+    testLevel.field().lockField();
+    testLevel.field().searchForMatches();
+    testLevel.settle();
+    const std::vector<std::string> fires = testLevel.logged("fire");
     ASSERT_GE(fires.size(), 2u);
     EXPECT_TRUE(fires[0].find("2_17") != std::string::npos) << fires[0];
     EXPECT_TRUE(fires[1].find("2_26") != std::string::npos)
         << "the second explosion must come from the timer bomb that replaces the watermelon: " << fires[1];
     for (int row = 0; row < 8; ++row)
-        for (int column = 0; column < 8; ++column) EXPECT_NE(bench.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
+        for (int column = 0; column < 8; ++column) EXPECT_NE(testLevel.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
 }
 
 TEST_F(BombsAndMatches, BombDamagesPlantsButNotCoveredPieces) {
-    FieldBench bench(with(quietField, 2, 3, "4 24 4"), rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 3, "51 31"))}}));
-    bench.field().lockField();
-    bench.field().searchForMatches();
-    bench.run(0.5);
-    EXPECT_EQ(bench.cell(6, 3).getCellType(), CellType::LEAVES_2);
-    EXPECT_EQ(bench.cell(7, 3).getCellType(), CellType::FLOWER_2);
-    EXPECT_NE(bench.type(6, 3), 0);
-    bench.settle();
+    TestLevel testLevel(with(quietField, 2, 3, "4 24 4"), rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 3, "51 31"))}}));
+    testLevel.field().lockField();
+    testLevel.field().searchForMatches();
+    testLevel.run(0.5);
+    EXPECT_EQ(testLevel.cell(6, 3).getCellType(), CellType::LEAVES_2);
+    EXPECT_EQ(testLevel.cell(7, 3).getCellType(), CellType::FLOWER_2);
+    EXPECT_NE(testLevel.type(6, 3), 0);
+    testLevel.settle();
 }
 
 TEST_F(BombsAndMatches, SandWormsAndTheirHolesCannotBeMatched) {
-    FieldBench bench(with(with(quietField, 2, 3, "33 33 33"), 2, 5, "31 31 31"));
-    EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
+    TestLevel testLevel(with(with(quietField, 2, 3, "33 33 33"), 2, 5, "31 31 31"));
+    EXPECT_FALSE(BubbleSuggest::hasCombinations(testLevel.field().getFieldCells()));
 }
 
 TEST_F(BombsAndMatches, PieceBesideAMatchCountsMoreTowardsTargetUntilNextMove) {
-    FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
-    const BallPtr melon = bench.cell(3, 6).ball();
-    bench.swipe(2, 5, 0, 1);
-    bench.settle();
+    TestLevel testLevel(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
+    const BallPtr melon = testLevel.cell(3, 6).ball();
+    testLevel.swipe(2, 5, 0, 1);
+    testLevel.settle();
     EXPECT_GE(melon->extraValue(), 1);
-    bench.swipe(6, 6, 0, 1); // the next move, which matches three other melons
-    bench.run(0.3);
+    testLevel.swipe(6, 6, 0, 1); // the next move, which matches three other melons
+    testLevel.run(0.3);
     EXPECT_EQ(melon->extraValue(), 0);
-    bench.settle();
+    testLevel.settle();
 }

@@ -1,8 +1,8 @@
 #include "level/mechanics/relief/EasementData.h"
 #include "level/mechanics/relief/EasementEvent.h"
 #include "level/mechanics/relief/EasementManager.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 
@@ -17,9 +17,9 @@ struct DifficultyReduction : SteppedApp {
         return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances +
                                 "}");
     }
-    static std::string weights(FieldBench& bench) {
+    static std::string weights(TestLevel& testLevel) {
         std::string all;
-        for (const LevelData::Chance& chance : bench.main->gdata->elementsChances) all += std::to_string(int(chance.weight));
+        for (const LevelData::Chance& chance : testLevel.main->gdata->elementsChances) all += std::to_string(int(chance.weight));
         return all;
     }
 };
@@ -47,23 +47,23 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {
-        FieldBench bench(quietField, level(targets, chances));
-        EasementManager::instanse().checkStartData(*bench.main->gdata);
+        TestLevel testLevel(quietField, level(targets, chances));
+        EasementManager::instanse().checkStartData(*testLevel.main->gdata);
         for (int twice = 0; twice < 2; ++twice) EasementManager::instanse().dispatch(EasementEvent::CHANGE_GENERATION, score);
-        EXPECT_EQ(weights(bench), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
+        EXPECT_EQ(weights(testLevel), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
     }
 }
 
 TEST_F(DifficultyReduction, StartsNearLevelEndIfPlayerUsedTwoBoosters) {
     configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
     for (const int boostersUsed : {1, 2}) {
-        FieldBench bench(threeTomatoes, level(R"({"1": 50})", evenChances));
-        EasementManager::instanse().checkStartData(*bench.main->gdata);
+        TestLevel testLevel(threeTomatoes, level(R"({"1": 50})", evenChances));
+        EasementManager::instanse().checkStartData(*testLevel.main->gdata);
         EasementManager::instanse().dispatch(EasementEvent::USE_BOOSTER, boostersUsed);
-        EXPECT_EQ(weights(bench), "111111");
-        bench.swipe(2, 5, 0, 1);
-        bench.settle();
-        EXPECT_EQ(weights(bench), boostersUsed == 2 ? "211111" : "111111");
+        EXPECT_EQ(weights(testLevel), "111111");
+        testLevel.swipe(2, 5, 0, 1);
+        testLevel.settle();
+        EXPECT_EQ(weights(testLevel), boostersUsed == 2 ? "211111" : "111111");
     }
 }
 

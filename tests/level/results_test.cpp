@@ -73,7 +73,7 @@ TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTenOn) {
 
 TEST_F(LevelResultsTest, PlayerGetsOneLifeBackAfterAWin) {
     Connection::load()["user"].set("life", 3);
-    Connection::keepWin(5, 110);
+    Connection::saveWin(5, 110);
     bool left = false;
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = [&left] { left = true; };

@@ -4,8 +4,8 @@
 #include "level/balls/storages/StorageBall.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/data/Json.h"
 #include "runtime/sound/Sound.h"
 

@@ -4,8 +4,8 @@
 #include "level/balls/storages/PizzaBall.h"
 #include "level/balls/storages/StorageSticker.h"
 #include "level/dialogs/HelpJammedFriend.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 
@@ -25,7 +25,7 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 1 6\n";
 
 struct BasketsAndCauldrons : SteppedApp {
-    std::unique_ptr<FieldBench> bench;
+    std::unique_ptr<TestLevel> testLevel;
 
     // Opens a level with a basket, cauldron or pizza at column 1, row 3. The level does not end when this storage is full.
     template <class Kind = StorageBall>
@@ -34,15 +34,15 @@ struct BasketsAndCauldrons : SteppedApp {
                                              code == BallType::PIZZA ? "pizza" : "baskets", config, code, more);
         rt::Value record = *rt::json::parse(text);
         record.set("elementsChances", *rt::json::parse(R"({"1": 1, "3": 1, "6": 1})"));
-        bench.reset();
-        bench = std::make_unique<FieldBench>(with(bed, 1, 3, std::to_string(code)), record);
-        return dynamic_cast<Kind&>(*bench->cell(1, 3).ball());
+        testLevel.reset();
+        testLevel = std::make_unique<TestLevel>(with(bed, 1, 3, std::to_string(code)), record);
+        return dynamic_cast<Kind&>(*testLevel->cell(1, 3).ball());
     }
     // Makes a move that completes a line of three in row 2, directly above the basket, cauldron or pizza.
     void matchAbove(int vegetable) {
-        for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) bench->field().addBall(column, row, vegetable);
-        bench->swipe(3, 1, 0, 1);
-        bench->settle();
+        for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) testLevel->field().addBall(column, row, vegetable);
+        testLevel->swipe(3, 1, 0, 1);
+        testLevel->settle();
     }
     static void fill(StorageBall& storage) {
         for (const StorageListItem& item : storage.items())
@@ -50,7 +50,7 @@ struct BasketsAndCauldrons : SteppedApp {
             }
     }
     bool hasStorage() const {
-        return bench->field().hasAnyBallOfType(BallType::STORAGE_PART) || bench->cell(1, 3).ball()->isStorage();
+        return testLevel->field().hasAnyBallOfType(BallType::STORAGE_PART) || testLevel->cell(1, 3).ball()->isStorage();
     }
 };
 
@@ -68,12 +68,12 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
     EXPECT_EQ(basket.stickerAt(0).shownCount(), "");
     EXPECT_TRUE(basket.stickerAt(0).isChecked());
     EXPECT_FALSE(basket.stickerAt(1).isChecked());
-    EXPECT_EQ(bench->count("700"), 0);
+    EXPECT_EQ(testLevel->count("700"), 0);
 
     matchAbove(BallType::AUBERGINE);
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(bench->count("700"), 1);
-    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
+    EXPECT_EQ(testLevel->count("700"), 1);
+    EXPECT_EQ(testLevel->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
 }
 
 TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
@@ -88,17 +88,18 @@ TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
         const StorageBall& basket = open(BallType::BASKET, R"({"4": 9})");
         BubbleField::Balls taken;
         for (const int column : c.columns)
-            taken.push_back(bench->field().addBall(column, 2, column == 3 || column == 0 ? BallType::PEPPER : BallType::TOMATO));
-        bench->field().lockField();
-        bench->field().useBoosterOnBalls(taken);
-        bench->settle();
+            taken.push_back(
+                testLevel->field().addBall(column, 2, column == 3 || column == 0 ? BallType::PEPPER : BallType::TOMATO));
+        testLevel->field().lockField();
+        testLevel->field().useBoosterOnBalls(taken);
+        testLevel->settle();
         EXPECT_EQ(basket.items()[0].requiredLeft, c.left) << c.name;
     }
 }
 
 TEST_F(BasketsAndCauldrons, SnowOnOneCellBlocksTheWholeBasket) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
-    bench->cell(2, 4).setSnow(1);
+    testLevel->cell(2, 4).setSnow(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
@@ -122,29 +123,30 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
-        bench->field().addBall(1, 2, BallType::TOMATO); // of all bombs in the table, only the T bomb (code 41) hits this tomato
-        bench->cell(1, 3).setSnow(c.snow);
-        bench->field().lockField();
-        bench->field().useBoosterOnBalls({bench->field().addBall(2, 3, c.bomb)});
-        bench->run(0.9); // short enough that new pieces cannot form another bomb yet
+        // Of all bombs in the table, only the T bomb (code 41) hits this tomato.
+        testLevel->field().addBall(1, 2, BallType::TOMATO);
+        testLevel->cell(1, 3).setSnow(c.snow);
+        testLevel->field().lockField();
+        testLevel->field().useBoosterOnBalls({testLevel->field().addBall(2, 3, c.bomb)});
+        testLevel->run(0.9); // short enough that new pieces cannot form another bomb yet
         EXPECT_EQ(basket.stickerAt(0).shownCount(), std::to_string(c.left)) << c.name;
-        bench->settle();
-        bench->run(MiniBasketBall::OVERTURN_TIME + 0.1);
-        EXPECT_EQ(basket.parent(), &bench->field()) << c.name;
-        EXPECT_LT((basket.convert({}, bench->field()) - bench->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
+        testLevel->settle();
+        testLevel->run(MiniBasketBall::OVERTURN_TIME + 0.1);
+        EXPECT_EQ(basket.parent(), &testLevel->field()) << c.name;
+        EXPECT_LT((basket.convert({}, testLevel->field()) - testLevel->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
     }
 }
 
 TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
     // Put a T bomb beside the basket. The match that fills the basket contains this bomb, so the bomb explodes in the same turn.
-    bench->field().addBall(2, 3, 44);
-    bench->field().addBall(2, 2, BallType::TOMATO);
-    bench->field().addBall(2, 4, BallType::MELON);
-    bench->field().addBall(2, 5, BallType::TOMATO);
-    bench->swipe(2, 5, 0, -1);
-    bench->settle();
-    EXPECT_EQ(bench->count("705"), 1);
+    testLevel->field().addBall(2, 3, 44);
+    testLevel->field().addBall(2, 2, BallType::TOMATO);
+    testLevel->field().addBall(2, 4, BallType::MELON);
+    testLevel->field().addBall(2, 5, BallType::TOMATO);
+    testLevel->swipe(2, 5, 0, -1);
+    testLevel->settle();
+    EXPECT_EQ(testLevel->count("705"), 1);
 }
 
 TEST_F(BasketsAndCauldrons, PizzaSliceTakesPiecesOnlyFromAdjacentCell) {
@@ -167,10 +169,10 @@ TEST_F(BasketsAndCauldrons, PizzaSliceTakesPiecesOnlyFromAdjacentCell) {
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
         for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
         if (sector < 0) continue;
-        bench->run(0.5); // after this time, the slice's sticker is next to the cell `from`
+        testLevel->run(0.5); // after this time, the slice's sticker is next to the cell `from`
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
-        const rt::Point place = sticker.parent()->convert(sticker.position(), bench->field());
-        EXPECT_LT((place - bench->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
+        const rt::Point place = sticker.parent()->convert(sticker.position(), testLevel->field());
+        EXPECT_LT((place - testLevel->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
     }
 }
 
@@ -183,14 +185,14 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     };
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x......x");
-    bench->cell(2, 4).setSnow(1);
+    testLevel->cell(2, 4).setSnow(1);
     matchAbove(BallType::TOMATO);
-    bench->cell(2, 4).setSnow(0);
+    testLevel->cell(2, 4).setSnow(0);
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x.....xx");
     for (int move = 0; move < 5; ++move) matchAbove(BallType::TOMATO);
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(bench->count("720"), 1);
+    EXPECT_EQ(testLevel->count("720"), 1);
 }
 
 TEST_F(BasketsAndCauldrons, PizzaThatNeedsAButterflyAcceptsAChrysalis) {
@@ -204,34 +206,34 @@ TEST_F(BasketsAndCauldrons, CauldronMakesConfiguredNumberOfPotions) {
     auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());
-    bench->tap(2, 4);
-    EXPECT_TRUE(bench->isOpen());
+    testLevel->tap(2, 4);
+    EXPECT_TRUE(testLevel->isOpen());
     for (const int vegetable : {2, 2, 4, 4, 4}) matchAbove(vegetable);
     ASSERT_TRUE(cauldron.isReadyToUse());
     EXPECT_EQ(cauldron.charges(), 1);
-    const int moves = bench->level().gdata->movesLeft();
+    const int moves = testLevel->level().gdata->movesLeft();
 
-    const auto bomb = std::static_pointer_cast<CherryBombBall>(bench->field().addBall(6, 5, 85));
-    bench->field().addBall(6, 6, 42);
-    bench->tap(2, 4);
-    bench->tap(6, 6); // the potion cannot be poured on a bomb
-    bench->run(3);
-    EXPECT_FALSE(bench->isOpen());
-    bench->tap(6, 5);
-    bench->settle();
-    EXPECT_EQ(bench->type(6, 5), BallType::AUBERGINE);
-    EXPECT_EQ(bench->subtype(6, 5), BaseBall::L_BOMB);
+    const auto bomb = std::static_pointer_cast<CherryBombBall>(testLevel->field().addBall(6, 5, 85));
+    testLevel->field().addBall(6, 6, 42);
+    testLevel->tap(2, 4);
+    testLevel->tap(6, 6); // the potion cannot be poured on a bomb
+    testLevel->run(3);
+    EXPECT_FALSE(testLevel->isOpen());
+    testLevel->tap(6, 5);
+    testLevel->settle();
+    EXPECT_EQ(testLevel->type(6, 5), BallType::AUBERGINE);
+    EXPECT_EQ(testLevel->subtype(6, 5), BaseBall::L_BOMB);
     EXPECT_FALSE(bomb->countdownTimer());
     EXPECT_EQ(cauldron.stickerAt(0).shownCount(), "3");
 
     fill(cauldron);
-    bench->tap(1, 3);
-    bench->field().addBall(7, 0, BallType::TOMATO);
-    bench->tap(7, 0);
-    bench->settle();
+    testLevel->tap(1, 3);
+    testLevel->field().addBall(7, 0, BallType::TOMATO);
+    testLevel->tap(7, 0);
+    testLevel->settle();
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(bench->count("710"), 1);
-    EXPECT_EQ(bench->level().gdata->movesLeft(), moves);
+    EXPECT_EQ(testLevel->count("710"), 1);
+    EXPECT_EQ(testLevel->level().gdata->movesLeft(), moves);
 }
 
 TEST_F(BasketsAndCauldrons, VegetablesInCauldronDeterminePotionEffect) {
@@ -242,20 +244,20 @@ TEST_F(BasketsAndCauldrons, VegetablesInCauldronDeterminePotionEffect) {
     };
     for (const auto& [config, subtype] : recipes) {
         fill(open(BallType::CAULDRON, config));
-        bench->field().addBall(5, 1, BallType::TOMATO);
-        bench->tap(1, 3);
-        bench->tap(5, 1);
-        bench->settle();
-        EXPECT_EQ(bench->subtype(5, 1), subtype) << config;
+        testLevel->field().addBall(5, 1, BallType::TOMATO);
+        testLevel->tap(1, 3);
+        testLevel->tap(5, 1);
+        testLevel->settle();
+        EXPECT_EQ(testLevel->subtype(5, 1), subtype) << config;
     }
 }
 
 TEST_F(BasketsAndCauldrons, PotionWithoutValidTargetCannotBeSelected) {
     fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
-    for (BubbleCell* cell : bench->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
+    for (BubbleCell* cell : testLevel->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
         cell->ball()->setSubType(BaseBall::T_BOMB);
-    bench->tap(1, 3);
-    EXPECT_TRUE(bench->field().isEnableMove());
+    testLevel->tap(1, 3);
+    EXPECT_TRUE(testLevel->field().isEnableMove());
 }
 
 TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
@@ -275,20 +277,20 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
         const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
         open(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
             .collectItem(BallType::TOMATO, {});
-        if (c.explodes) static_cast<CherryBombBall&>(*bench->field().addBall(7, 7, 84)).setCountdownTime(1);
+        if (c.explodes) static_cast<CherryBombBall&>(*testLevel->field().addBall(7, 7, 84)).setCountdownTime(1);
         matchAbove(BallType::WATERMELON);
-        EXPECT_EQ(bench->isOpen(), c.waits);
+        EXPECT_EQ(testLevel->isOpen(), c.waits);
         if (c.waits) {
-            EXPECT_FALSE(bench->field().isEnableMove()) << "the game must not accept moves or boosters";
-            const std::string before = bench->picture();
-            for (const LevelPlayer::Move& move : bench->moves()) bench->make(move);
-            bench->run(30);
-            EXPECT_EQ(bench->picture(), before);
-            bench->tap(2, 4);
-            bench->tap(5, 6);
-            bench->settle();
+            EXPECT_FALSE(testLevel->field().isEnableMove()) << "the game must not accept moves or boosters";
+            const std::string before = testLevel->picture();
+            for (const LevelPlayer::Move& move : testLevel->moves()) testLevel->make(move);
+            testLevel->run(30);
+            EXPECT_EQ(testLevel->picture(), before);
+            testLevel->tap(2, 4);
+            testLevel->tap(5, 6);
+            testLevel->settle();
         }
-        EXPECT_EQ(bench->level().endCode(), c.code);
+        EXPECT_EQ(testLevel->level().endCode(), c.code);
     }
 }
 
@@ -296,13 +298,13 @@ TEST_F(BasketsAndCauldrons, MovesFromFriendAreAddedWhenOnlyAPotionIsLeft) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
-    ASSERT_EQ(bench->field().phase(), BubbleField::Phase::LastPotion);
+    ASSERT_EQ(testLevel->field().phase(), BubbleField::Phase::LastPotion);
     HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, "");
-    bench->run(2);
+    testLevel->run(2);
     HelpJammedFriend::getInstance().onBack();
-    bench->run(3);
-    EXPECT_EQ(bench->level().gdata->movesLeft(), 3);
-    EXPECT_TRUE(bench->field().isEnableMove());
+    testLevel->run(3);
+    EXPECT_EQ(testLevel->level().gdata->movesLeft(), 3);
+    EXPECT_TRUE(testLevel->field().isEnableMove());
 }
 
 TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
@@ -313,18 +315,18 @@ TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
         // The player pours the potion `tenths` tenths of a second after the countdown has reached 1.
         for (int tenths = 0; tenths < 20; ++tenths) {
             SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
-            bench.reset();
-            bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
+            testLevel.reset();
+            testLevel = std::make_unique<TestLevel>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
-            fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
+            fill(dynamic_cast<StorageBall&>(*testLevel->cell(1, 3).ball()));
             // If the player wins, this bomb explodes before the level ends.
-            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB);
-            bench->tap(1, 3);
-            while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
-            bench->run(tenths / 10.0);
-            bench->tap(5, 1);
-            for (int seconds = 0; seconds < 60 && !bench->hasEnded(); ++seconds) bench->run(1);
-            EXPECT_EQ(bench->level().endCode(), wins ? BubbleMain::END_GAME_WIN : BubbleMain::END_GAME_LOSE_TIME);
+            testLevel->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB);
+            testLevel->tap(1, 3);
+            while (testLevel->level().gdata->timeLeft() > 1) testLevel->run(0.1);
+            testLevel->run(tenths / 10.0);
+            testLevel->tap(5, 1);
+            for (int seconds = 0; seconds < 60 && !testLevel->hasEnded(); ++seconds) testLevel->run(1);
+            EXPECT_EQ(testLevel->level().endCode(), wins ? BubbleMain::END_GAME_WIN : BubbleMain::END_GAME_LOSE_TIME);
         }
     }
 }

@@ -32,7 +32,7 @@ struct MapTest : WorldTest {
         return object == &rt::stage();
     }
     std::string textOf(const std::string& path) const { return dynamic_cast<const rt::Text&>(*driver.find(path)).text(); }
-    bool reads(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
 };
 
 } // namespace hollyfen

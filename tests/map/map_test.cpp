@@ -414,11 +414,11 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     EXPECT_FALSE(shows(avatar(2) + "/web"));
     EXPECT_FALSE(driver.find(avatar(3)));
 
-    EXPECT_TRUE(reads("Help me!"));
+    EXPECT_TRUE(showsText("Help me!"));
     driver.run(5);
-    EXPECT_FALSE(reads("Help me!"));
+    EXPECT_FALSE(showsText("Help me!"));
     driver.run(5);
-    EXPECT_TRUE(reads("Help me!"));
+    EXPECT_TRUE(showsText("Help me!"));
 
     for (const std::size_t helped : {1u, 0u}) {
         EXPECT_TRUE(shows(avatar(helped) + "/web"));
@@ -427,7 +427,7 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
         EXPECT_FALSE(shows(avatar(helped) + "/web"));
     }
     driver.run(5);
-    EXPECT_FALSE(reads("Help me!"));
+    EXPECT_FALSE(showsText("Help me!"));
 }
 
 TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
@@ -448,7 +448,7 @@ TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
 
 TEST_F(MapTest, HelpReachesFriendEvenIfPlayerLeavesMap) {
     const world::Player who{.level = 20, .friends = 3};
-    world::join(world, who);
+    world::addPlayer(world, who);
     for (const char* const id : {"100002", "100003"}) world::account(world, who.network, id).set("jammed", true);
     openMapAs(who);
     press("call_100002", 6);

@@ -19,7 +19,7 @@ struct MenuTest : GameTest {
         driver.run(seconds);
     }
     bool isOpen() const { return Main::settingsPanelInstance->panelShown && Main::settingsPanelInstance->visible(); }
-    bool reads(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const char* text) const { return driver.texts().find(text) != std::string::npos; }
     template <class Condition>
     bool waitFor(Condition holds, int seconds = 20) {
         for (; seconds > 0 && !holds(); --seconds) driver.run(1);
@@ -48,15 +48,15 @@ TEST_F(MenuTest, SettingsApplyImmediatelyAndSurviveARestart) {
     EXPECT_TRUE(isOpen());
     EXPECT_FALSE(SoundManager::isMusicEnabled());
     EXPECT_FALSE(SoundManager::isSoundEnabled());
-    EXPECT_TRUE(reads("SPIELEN"));
+    EXPECT_TRUE(showsText("SPIELEN"));
     press("btnNotif");
-    EXPECT_TRUE(reads("MITTEILUNGEN"));
+    EXPECT_TRUE(showsText("MITTEILUNGEN"));
     driver.quit();
 
     start();
     EXPECT_FALSE(SoundManager::isMusicEnabled());
     EXPECT_FALSE(SoundManager::isSoundEnabled());
-    EXPECT_TRUE(reads("SPIELEN"));
+    EXPECT_TRUE(showsText("SPIELEN"));
 }
 
 TEST_F(MenuTest, TouchOutsideClosesTheSettings) {
@@ -111,7 +111,7 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
         return LevelCompletedResultsDialog::hasInstance() &&
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
-    EXPECT_TRUE(reads("5/5")) << "the map behind the results window must show the life that the player got back";
+    EXPECT_TRUE(showsText("5/5")) << "the map behind the results window must show the life that the player got back";
     driver.run(2);
     press("btnContinue", 1.5);
     ASSERT_TRUE(Display::isMap());

@@ -25,11 +25,11 @@ TEST_F(LockedLocationTest, ScreenRotationKeepsNumberOfHelpersAndCountdown) {
     LocationList::checkStartOpenLocationTimer();
     RoadBlockDialog::getInstance().initAndShow(unlocks);
     driver.run(2);
-    EXPECT_TRUE(reads("2/3"));
+    EXPECT_TRUE(showsText("2/3"));
     EXPECT_EQ(textOf("time_text"), "1:02:03");
     driver.resize(1920, 1080);
     driver.run(2);
-    EXPECT_TRUE(reads("2/3"));
+    EXPECT_TRUE(showsText("2/3"));
     EXPECT_TRUE(textOf("time_text").starts_with("1:02:0"));
     EXPECT_FALSE(driver.find("btnFbConnect"));
     press("ask_button", 1);

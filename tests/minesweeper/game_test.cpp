@@ -81,7 +81,7 @@ TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
 
 TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     const world::Player who{.level = 12};
-    world::join(world, who);
+    world::addPlayer(world, who);
     world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
     toGame(who);
     driver.find("cherry_holder")->dispose(); // remove the cherry, because its flickering fuse changes the size of the hint panel
@@ -141,7 +141,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
 
 TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     const world::Player who{.level = 8};
-    world::join(world, who);
+    world::addPlayer(world, who);
     for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
     toGame(who);
     press("cat");

@@ -280,7 +280,7 @@ TEST_P(MinesweeperLayout, WindowsAndPanelFitPortraitAndLandscape) {
     for (const auto& [width, height] :
          {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}, {600, 600}})
         look(*driver.find("panel_tips")->parent(), width, height);
-    for (const gallery::Window& window : gallery::inTheMiniGame()) {
+    for (const gallery::Window& window : gallery::miniGameWindows()) {
         window.open();
         driver.run(1.5);
         look(*Dialog::current(), 960, 540);

@@ -17,8 +17,8 @@ constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // possible num
 // Restarts the timeout that detects a frame that never ends. The timeout counts processor time, because on a busy machine, real
 // time could cause a false alarm.
 void allowAnotherDeed() {
-    const itimerval patience{.it_value = {.tv_sec = 120}};
-    setitimer(ITIMER_VIRTUAL, &patience, nullptr);
+    const itimerval timeout{.it_value = {.tv_sec = 120}};
+    setitimer(ITIMER_VIRTUAL, &timeout, nullptr);
 }
 
 } // namespace
@@ -40,14 +40,14 @@ const Monkey::Deed Monkey::deeds[] = {
     {"back",         {0.5,  6,       15,   8},     &Monkey::backKey},
     {"menu",         {0,    0.5,     2,    0},     &Monkey::menuKey},
     {"idle",         {2,    2,       1,    1},     &Monkey::idle},
-    {"rotate",       {0.5,  2,       5,    8},     &Monkey::turnScreen},
+    {"rotate",       {0.5,  2,       5,    8},     &Monkey::rotateScreen},
     {"background",   {0.3,  1,       3,    8},     &Monkey::stayAway},
     {"sleep",        {0.3,  1,       3,    8},     &Monkey::sleep},
     {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseContext},
-    {"bad servers",  {0.3,  1,       2,    12},    &Monkey::spoilWorld},
-    {"news",         {1,    4,       2,    8},     &Monkey::bringNews},
+    {"bad servers",  {0.3,  1,       2,    12},    &Monkey::breakServers},
+    {"news",         {1,    4,       2,    8},     &Monkey::simulateEvent},
     {"refusal",      {0.03, 0.1,     0.1,  0.4},   &Monkey::refuse},
-    {"answers",      {0.2,  1,       1,    2},     &Monkey::changeMinds},
+    {"answers",      {0.2,  1,       1,    2},     &Monkey::changePlayerAnswers},
     {"kill",         {0.1,  0.3,     0.4,  2},     &Monkey::kill},
     {"quit",         {0,    0.1,     0.1,  0.3},   &Monkey::quit},
 };
@@ -56,22 +56,23 @@ const Monkey::Deed Monkey::deeds[] = {
 Monkey::Monkey(Task task, rt::Value memory)
     : task_(std::move(task)), memory_(std::move(memory)),
       chance_(~(std::uint64_t(task_.seed) << 20 | std::uint64_t(memory_["runs"].integer()))),
-      habitat_(task_.seed, task_.folder, memory_), watch_(habitat_, memory_), diary_(task_.folder + "/diary.txt", std::ios::app) {
+      environment_(task_.seed, task_.folder, memory_), watch_(environment_, memory_),
+      diary_(task_.folder + "/diary.txt", std::ios::app) {
     hollyfen::Log::toTerminal = false;
-    if (task_.shots) habitat_.driver.options.mode = rt::Renderer::Mode::Offscreen;
+    if (task_.shots) environment_.driver.options.mode = rt::Renderer::Mode::Offscreen;
 }
 
 void Monkey::play() {
     try {
         live();
-    } catch (const Find& find) {
+    } catch (const FoundBug& find) {
         memory_.set("find", find.what());
-        if (!rt::app().exiting()) std::ofstream(task_.folder + "/tree.txt") << habitat_.driver.tree();
-        if (!rt::app().exiting() && habitat_.draws()) habitat_.driver.shot(task_.folder + "/find.png");
+        if (!rt::app().exiting()) std::ofstream(task_.folder + "/tree.txt") << environment_.driver.tree();
+        if (!rt::app().exiting() && environment_.draws()) environment_.driver.shot(task_.folder + "/find.png");
     }
     watch_.keep();
     rt::setWallClock(rt::wallClock() + anyOf(chance_, breaks));
-    habitat_.keep();
+    environment_.keep();
     memory_.set("seconds", memory_["seconds"].number() + now_);
     countIn(memory_, "runs");
 }
@@ -79,14 +80,14 @@ void Monkey::play() {
 void Monkey::live() {
     allowAnotherDeed();
     // At the first start, the simulated servers never fail, because the game must be able to download its pictures.
-    if (memory_.has("runs") && chance_.chance(0.25)) spoilWorld();
-    habitat_.driver.start();
+    if (memory_.has("runs") && chance_.chance(0.25)) breakServers();
+    environment_.driver.start();
     tell("start as " + memory_["who"].text());
-    while (!killed_ && !rt::app().exiting() && (memory_["seconds"].number() + now_ < task_.seconds || watch_.isWorried())) {
+    while (!killed_ && !rt::app().exiting() && (memory_["seconds"].number() + now_ < task_.seconds || watch_.suspectsHang())) {
         allowAnotherDeed();
-        if (habitat_.spoiled() && (now_ > worldMends_ || watch_.isWorried())) {
+        if (environment_.spoiled() && (now_ > worldMends_ || watch_.suspectsHang())) {
             tell("world up");
-            habitat_.mendWorld();
+            environment_.repairServers();
         }
         doSomething();
         if (rt::app().exiting()) break;
@@ -96,14 +97,14 @@ void Monkey::live() {
     if (!rt::app().exiting()) return;
     rt::app().step();
     watch_.readLog();
-    habitat_.mendWorld();
-    habitat_.driver.quit();
+    environment_.repairServers();
+    environment_.driver.quit();
 }
 
 void Monkey::doSomething() {
     // If a server error blocks the game, the player sometimes gives up and kills the game.
-    if (habitat_.refuses() && sight::isShutOut() && chance_.chance(0.15)) return void(kill());
-    if (watch_.isWorried()) {
+    if (environment_.refuses() && sight::isShutOut() && chance_.chance(0.15)) return void(kill());
+    if (watch_.suspectsHang()) {
         if (!answerAlert() && !tapCell()) tapAnywhere();
         return pass(1);
     }
@@ -123,14 +124,14 @@ void Monkey::doSomething() {
     if (killed_) return;
     pass(mood_ == Wild ? chance_.unit() * chance_.unit() * 0.6 : mood_ == Unlucky ? chance_.unit() : chance_.between(0.2, 1.6));
     constexpr double shareDrawn = 0.02;
-    if (chance_.chance(shareDrawn) && habitat_.draws()) rt::app().step(true, 0);
+    if (chance_.chance(shareDrawn) && environment_.draws()) rt::app().step(true, 0);
 }
 
 void Monkey::noteWindows() {
     for (const auto before = std::exchange(windows_, sight::windows()); const std::string& name : windows_) {
         const std::string seen = name == windows_.front() ? name : name + "@" + windows_.front();
         if (std::ranges::count(before, name) == 0) countIn(memory_["windows"], seen);
-        if (task_.shots && memory_["windows"][seen].integer() == 1) habitat_.driver.shot(task_.folder + "/" + seen + ".png");
+        if (task_.shots && memory_["windows"][seen].integer() == 1) environment_.driver.shot(task_.folder + "/" + seen + ".png");
     }
 }
 
@@ -143,7 +144,7 @@ void Monkey::tell(const std::string& deed) {
 
 void Monkey::pass(double seconds) {
     for (const double end = now_ + seconds; now_ < end && !rt::app().exiting(); now_ += frameSeconds) {
-        habitat_.frame();
+        environment_.frame();
         watch_.glance();
     }
 }

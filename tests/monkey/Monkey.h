@@ -1,7 +1,7 @@
 #pragma once
 
-#include "monkey/Habitat.h"
-#include "monkey/Watch.h"
+#include "monkey/BugDetector.h"
+#include "monkey/Environment.h"
 
 #include <fstream>
 
@@ -60,22 +60,22 @@ private:
     bool backKey();
     bool menuKey();
     bool idle();
-    bool turnScreen();
+    bool rotateScreen();
     bool stayAway();
     bool sleep();
     bool loseContext();
-    bool spoilWorld();
-    bool bringNews();
+    bool breakServers();
+    bool simulateEvent();
     bool refuse();
-    bool changeMinds();
+    bool changePlayerAnswers();
     bool kill();
     bool quit();
 
     const Task task_;
     rt::Value memory_;
     rt::Random chance_;
-    Habitat habitat_;
-    Watch watch_;
+    Environment environment_;
+    BugDetector watch_;
     std::ofstream diary_;
     std::vector<std::string> windows_;
     Mood mood_ = Eager;

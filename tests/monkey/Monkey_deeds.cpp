@@ -45,11 +45,11 @@ bool isInLevel() {
 // -- touches
 
 bool Monkey::answerAlert() {
-    const auto buttons = habitat_.driver.devices.desk->alertButtons();
+    const auto buttons = environment_.driver.devices.systemServices->alertButtons();
     if (buttons.empty()) return false;
     const std::string button = anyOf(chance_, buttons);
     tell("answer " + button);
-    habitat_.driver.answerAlert(button);
+    environment_.driver.answerAlert(button);
     return true;
 }
 
@@ -118,12 +118,12 @@ bool Monkey::press() {
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;
-    const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled() && !sight::isShutOut(); };
+    const auto isCalm = [this] { return sight::scene() == "map" && !environment_.spoiled() && !sight::isShutOut(); };
     if (!isCalm()) return false;
-    if (GamePanel::instance && GamePanel::instance->onStage()) throw Find("the map shows the panel of a level");
+    if (GamePanel::instance && GamePanel::instance->onStage()) throw FoundBug("the map shows the panel of a level");
     const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
     for (int attempt = 0; isCalm(); ++attempt) {
-        if (attempt == tries) throw Find("nothing opens when the player taps \"" + wanted + "\" on the map");
+        if (attempt == tries) throw FoundBug("nothing opens when the player taps \"" + wanted + "\" on the map");
         const std::vector<sight::Target> targets = sight::targets();
         const auto target =
             std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
@@ -155,7 +155,7 @@ bool Monkey::pinch() {
     const rt::Point centre = anywhere();
     const double factor = chance_.between(0.3, 3);
     tell(fmt::format("pinch {} {} {:.2f}", centre.x, centre.y, factor));
-    habitat_.driver.pinch(centre, factor);
+    environment_.driver.pinch(centre, factor);
     return true;
 }
 
@@ -167,7 +167,7 @@ bool Monkey::holdOn() {
     tell("hold " + target.name);
     rt::stage().touch(2, rt::TouchPhase::Began, target.place);
     pass(chance_.between(0, 0.5));
-    (this->*anyOf(chance_, std::array{&Monkey::press, &Monkey::press, &Monkey::move, &Monkey::backKey, &Monkey::turnScreen}))();
+    (this->*anyOf(chance_, std::array{&Monkey::press, &Monkey::press, &Monkey::move, &Monkey::backKey, &Monkey::rotateScreen}))();
     pass(chance_.unit() * chance_.unit() * 2);
     tell("release");
     rt::stage().touch(2, rt::TouchPhase::Ended, target.place);
@@ -194,9 +194,9 @@ bool Monkey::idle() {
     return true;
 }
 
-bool Monkey::turnScreen() {
+bool Monkey::rotateScreen() {
     tell("turn");
-    tell(habitat_.turnScreen(chance_));
+    tell(environment_.rotateScreen(chance_));
     return true;
 }
 
@@ -204,12 +204,12 @@ bool Monkey::stayAway() {
     const double seconds = anyOf(chance_, absences);
     tell(fmt::format("away for {} s", seconds));
     rt::app().background();
-    habitat_.frame();
+    environment_.frame();
     rt::app().step(false, rt::ticks(seconds));
     if (chance_.chance(0.15)) loseContext();
-    if (chance_.chance(0.15)) turnScreen();
+    if (chance_.chance(0.15)) rotateScreen();
     if (chance_.chance(0.1)) return kill();
-    habitat_.frame();
+    environment_.frame();
     rt::app().foreground();
     return true;
 }
@@ -226,7 +226,7 @@ bool Monkey::sleep() {
 bool Monkey::loseContext() {
     tell("lose-context");
     rt::app().loseContext();
-    if (habitat_.draws()) rt::app().step(true, 0);
+    if (environment_.draws()) rt::app().step(true, 0);
     return true;
 }
 
@@ -243,24 +243,24 @@ bool Monkey::quit() {
 
 // -- the simulated servers
 
-bool Monkey::spoilWorld() {
-    tell(habitat_.spoilWorld(chance_));
-    worldMends_ = now_ + (habitat_.lags() ? chance_.between(1, 12) : chance_.between(5, 150));
+bool Monkey::breakServers() {
+    tell(environment_.breakServers(chance_));
+    worldMends_ = now_ + (environment_.lags() ? chance_.between(1, 12) : chance_.between(5, 150));
     return true;
 }
 
-bool Monkey::bringNews() {
-    tell(habitat_.bringNews(chance_));
+bool Monkey::simulateEvent() {
+    tell(environment_.simulateEvent(chance_));
     return true;
 }
 
 bool Monkey::refuse() {
-    tell(habitat_.refuse(chance_));
+    tell(environment_.refuse(chance_));
     return true;
 }
 
-bool Monkey::changeMinds() {
-    tell(habitat_.changeMinds(chance_));
+bool Monkey::changePlayerAnswers() {
+    tell(environment_.changePlayerAnswers(chance_));
     return true;
 }
 

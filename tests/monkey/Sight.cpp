@@ -29,7 +29,7 @@ void collect(const rt::DisplayObject& object, const std::string& above, std::vec
     const std::string path = dynamic_cast<const Dialog*>(&object) ? drive::className(object)
                              : name.empty()                       ? above
                                                                   : above + "/" + name;
-    if (object.hears(rt::DisplayObject::TOUCH) && &object != Root3d::instance) {
+    if (object.hasListener(rt::DisplayObject::TOUCH) && &object != Root3d::instance) {
         if (const auto place = placeOf(object)) {
             const auto* const level = dynamic_cast<const MapLevel*>(&object);
             if (!level)

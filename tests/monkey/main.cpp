@@ -1,4 +1,4 @@
-#include "monkey/Career.h"
+#include "monkey/Session.h"
 
 #include <cstdlib>
 #include <fmt/format.h>
@@ -8,7 +8,7 @@
 
 namespace {
 
-using monkey::Career;
+using monkey::Session;
 
 constexpr const char* usage = R"(monkey [--seed FIRST] [--seeds COUNT] [--minutes N] [--jobs N] [--shots 1]
 Plays the game at random to find bugs. See tests/monkey/README.md.
@@ -21,7 +21,7 @@ Plays the game at random to find bugs. See tests/monkey/README.md.
 
 class Report {
 public:
-    void add(const Career& career, int minutes) {
+    void add(const Session& career, int minutes) {
         const rt::Value& memory = career.memory();
         seconds_ += memory["seconds"].number();
         for (auto& [name, tally] : tallies_)
@@ -67,14 +67,14 @@ int main(int count, char** arguments) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
 
     Report report;
-    std::map<pid_t, std::unique_ptr<Career>> running;
-    const auto begin = [&running](std::unique_ptr<Career> career) {
+    std::map<pid_t, std::unique_ptr<Session>> running;
+    const auto begin = [&running](std::unique_ptr<Session> career) {
         const pid_t process = career->beginRun();
         running[process] = std::move(career);
     };
     for (int seed = options["--seed"], end = seed + options["--seeds"]; seed < end || !running.empty();) {
         while (seed < end && std::ssize(running) < options["--jobs"])
-            begin(std::make_unique<Career>(seed++, options["--minutes"] * 60.0, options["--shots"] > 0));
+            begin(std::make_unique<Session>(seed++, options["--minutes"] * 60.0, options["--shots"] > 0));
         int status = 0;
         auto ended = running.extract(wait(&status));
         if (!ended) continue;

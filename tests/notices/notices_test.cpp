@@ -1,4 +1,4 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
@@ -32,7 +32,7 @@ void announce(int time) {
     CompetitionDialog::setParam(Value::record({{"time", time}, {"text", "Who grows the biggest pumpkin?"}}));
 }
 
-struct MapNotices : AroundALevel {
+struct MapNotices : LevelDialogTest {
     MapNotices() { world.servers().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
 };
 
@@ -70,7 +70,7 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     driver.press("btnNotif");
     press<PushSettingDialogMobile>("all");
     for (const char* row : {"lives", "wheel", "purchases"}) EXPECT_NO_THROW(driver.at(row));
-    EXPECT_FALSE(says("Quests"));
+    EXPECT_FALSE(showsText("Quests"));
     driver.key("back");
     driver.run(2);
     for (int row = 0; row < 4; ++row)
@@ -90,7 +90,7 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     EXPECT_TRUE(windows.isPopupActive());
     press<CompetitionDialog>("btnJoin");
     driver.run(2);
-    EXPECT_EQ(driver.devices.desk->links, std::vector{PellSocApi::APP_GROUP_URL});
+    EXPECT_EQ(driver.devices.systemServices->links, std::vector{PellSocApi::APP_GROUP_URL});
     announce(1);
     EXPECT_FALSE(windows.isPopupActive());
 
@@ -164,7 +164,7 @@ TEST_F(RatingRequest, AppearsAfterThreeConsecutiveWins) {
     press<LevelCompletedResultsDialog>("close_button");
     press<RateDialog>("btnRate");
     driver.run(2);
-    EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.devices.systemServices->links, std::vector{Connection::STORE_LINK});
     EXPECT_TRUE(SharedManager::getSetting("new_rate_dialog_never", "isNever").boolean());
 }
 
@@ -186,7 +186,7 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
     ASSERT_TRUE(winPrompts());
     press<RateDialog>("btnWrite");
     driver.run(3);
-    EXPECT_TRUE(driver.devices.desk->links.at(0).starts_with("mailto:garden@example.org"));
+    EXPECT_TRUE(driver.devices.systemServices->links.at(0).starts_with("mailto:garden@example.org"));
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "levelAfterClose").integer(), 12);
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
     EXPECT_TRUE(neverPrompts()) << "the game must not ask twice in the same run";

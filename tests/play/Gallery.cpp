@@ -86,7 +86,7 @@ void show() {
 
 } // namespace
 
-std::span<const Window> aroundALevel() {
+std::span<const Window> levelWindows() {
     static constexpr Window windows[] = {
         {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(numbered(4)); }},
         {"timed", show<StartLevelOnTime>},
@@ -214,7 +214,7 @@ std::span<const Window> others() {
     return windows;
 }
 
-std::span<const Window> inTheMiniGame() {
+std::span<const Window> miniGameWindows() {
     static constexpr Window windows[] = {
         {"rules", MinerRules::showInGame},
         {"mine-quit", show<MinerQuitDialog>},

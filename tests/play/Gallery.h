@@ -12,13 +12,13 @@ struct Window {
     bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// Before you open one of these windows, open the map and log the player in. Windows of aroundALevel() without `needsFriends` need
+// Before you open one of these windows, open the map and log the player in. Windows of levelWindows() without `needsFriends` need
 // no login.
-std::span<const Window> aroundALevel(); // windows that open before, during or after a level
+std::span<const Window> levelWindows(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests
 
 // Before you open one of these windows, log the player in and start the mini-game.
-std::span<const Window> inTheMiniGame();
+std::span<const Window> miniGameWindows();
 
 } // namespace hollyfen::gallery

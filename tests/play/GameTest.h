@@ -30,7 +30,7 @@ struct GameTest : testing::Test {
         driver.preparations.push_back([this] {
             if (!withLessons) storeAllLessonsSeen("1");
         });
-        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
     }
     ~GameTest() override {
         driver.quit();

@@ -28,7 +28,7 @@ public:
     BubbleMain& level() const { return *BubbleMain::getInstance(); }
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
-    bool isOpen() const { return !hasEnded() && field().takesPresses(); } // true if the field accepts input
+    bool isOpen() const { return !hasEnded() && field().acceptsInput(); } // true if the field accepts input
     // Returns the number of seconds after which a locked field counts as a bug. The bonus round (MegaHarvest) takes longer than a
     // move.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }

@@ -1,6 +1,6 @@
 #include "play/WorldTest.h"
 
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "play/Progress.h"
 #include "runtime/data/Mailbox.h"
 #include "social/PellSocApi.h"
@@ -15,7 +15,7 @@ constexpr double restOfStart = 5; // seconds until the login is complete and its
 
 WorldTest::WorldTest() {
     world::connect(world, driver.devices);
-    driver.preparations.push_back([this] { Deployment::use(world.servers()); });
+    driver.preparations.push_back([this] { ServerConfig::use(world.servers()); });
 }
 
 WorldTest::~WorldTest() { driver.quit(); } // the game must end before `world` is destroyed
@@ -28,7 +28,7 @@ void WorldTest::startAsGuest(int level, int gold) {
 
 void WorldTest::startLoggedIn(const world::Player& who) {
     player = who;
-    world::join(world, player);
+    world::addPlayer(world, player);
     if (player.network == PellSocApi::FBMOBILE) world::openFacebookSession(world);
     driver.preparations.push_back([this] {
         storeLessonsSeen(player.id, player.level);

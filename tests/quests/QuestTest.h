@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 #include "quests/QuestItem.h"
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 // Base class for tests of quests. The player has the shipped quests, unless the test calls `offer` before it starts the game.
-struct QuestTest : AroundALevel {
+struct QuestTest : LevelDialogTest {
     static QuestManager& quests() { return QuestManager::instance(); }
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
 

@@ -1,12 +1,12 @@
 #include "quests/QuestTest.h"
 
-#include "app/Traveller.h"
+#include "app/SimulatedPlayer.h"
 #include "assets/Res.h"
 #include "base/GuiEvent.h"
 #include "data/ShopListItems.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "quests/QuestEvent.h"
 #include "social/FriendsManager.h"
 
@@ -50,7 +50,7 @@ struct QuestEvents : QuestTest {
         playing.make({2, 5, true});
     }
 
-    Traveller traveller{driver};
+    SimulatedPlayer traveller{driver};
 
 private:
     std::map<int, int> seen_;
@@ -98,10 +98,10 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
                                       json(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
         level.set("questRequirements", rt::Value::record({{each.target, 99}}));
         level[std::string_view(each.map)][std::size_t(each.row)].items().front() = each.code;
-        FieldBench bench(level);
-        bench.swipe(2, 6, 0, 1);
-        bench.settle();
-        bench.run(2);
+        TestLevel testLevel(level);
+        testLevel.swipe(2, 6, 0, 1);
+        testLevel.settle();
+        testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
         EXPECT_GT(counts[i]->have(), before) << "a piece or cell with the code " << each.code << " should advance " << each.key;
@@ -146,13 +146,13 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
             "questRequirements": {"4": 99, "802": 9, "803": 9}, "ingredients": {"800": {"cargo": 1}, "801": {"cargo": 1}}})"));
         level.set("cellMap", mapOf(with(emptyMap, 3, 0, overlay)));
         level.set("sandWorm", int(isWorm));
-        FieldBench bench(level);
-        if (isWorm) bench.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
+        TestLevel testLevel(level);
+        if (isWorm) testLevel.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
-        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0)))
+        EXPECT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(3, 0)))
             << "the player should be able to use the magic wand for: " << counted;
-        bench.settle();
-        bench.run(2);
+        testLevel.settle();
+        testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
         EXPECT_EQ(news(), counted);
@@ -188,7 +188,7 @@ TEST_F(QuestEvents, GiftsPurchasesAndBoostersAdvanceQuests) {
         {[] { Connection::updateBooster(ShopListItems::BOOST_PICK); }, "use_booster 1"}};
     for (const auto& [deed, counted] : deeds) {
         deed();
-        traveller.comeToRest();
+        traveller.returnToMap();
         EXPECT_EQ(news(), counted);
     }
 }
@@ -231,7 +231,7 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
         {passFriend, "beat_on_lvl 1 beat_on_map 1"}};
     for (const auto& [deed, counted] : deeds) {
         deed();
-        traveller.comeToRest();
+        traveller.returnToMap();
         EXPECT_EQ(news(), counted);
     }
 }

@@ -3,8 +3,8 @@
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "quests/QuestEvent.h"
 #include "quests/views/QuestConditionViews.h"
 #include "quests/views/QuestDialog.h"
@@ -65,7 +65,7 @@ TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     EXPECT_EQ(arrow(), "New");
 
     open();
-    EXPECT_TRUE(says("Raise 30 butterflies") && says("0/30"));
+    EXPECT_TRUE(showsText("Raise 30 butterflies") && showsText("0/30"));
     driver.press("close_button");
     driver.run(2);
     EXPECT_EQ(arrow(), "none");
@@ -127,10 +127,10 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     goToQuests();
     open();
     quests().trackProgress(QuestEvent::SEND_LIFE, 3);
-    EXPECT_TRUE(says(LangManager::get("accept")) && says("1/1"));
+    EXPECT_TRUE(showsText(LangManager::get("accept")) && showsText("1/1"));
     driver.resize(1920, 1080);
     driver.run(2);
-    EXPECT_TRUE(says(LangManager::get("accept")));
+    EXPECT_TRUE(showsText(LangManager::get("accept")));
     EXPECT_EQ(Main::player.coins(), 10);
 
     driver.key("back");
@@ -217,7 +217,7 @@ TEST_F(QuestsOnTheMap, QuestDialogCountsFriendsWhoPlayTheGame) {
     goToQuests();
     for (int visit = 0; visit < 2; ++visit) {
         open(2);
-        EXPECT_TRUE(says("4/9")) << driver.texts();
+        EXPECT_TRUE(showsText("4/9")) << driver.texts();
         driver.press("invite_button");
         press<InviteRequestDialogMobile>("close_button");
         driver.run(2);

@@ -2,7 +2,7 @@
 
 #include "quests/QuestEvent.h"
 #include "quests/storage/OldQuestFile.h"
-#include "shop/Life.h"
+#include "shop/GameRun.h"
 
 #include <random>
 
@@ -81,7 +81,7 @@ TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
 
 TEST_F(QuestStorage, LoginRestoresQuestsFromAnotherDevice) {
     offer(8, task("send_life", 99));
-    world::join(world, {.level = 16});
+    world::addPlayer(world, {.level = 16});
     world::account(world, "fbm", "100000").set("quest_data", rt::json::write(lists("3", {record(8, 3, 10)})));
     startLoggedIn({.level = 16});
     goToQuests();
@@ -126,7 +126,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
 
     driver.setNetwork(rt::Network::Off);
     const rt::Value beginner = Connection::load().copy();
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     for (const std::string& file : damaged) {
         QuestManager::destructor();
         Connection::replaceSave(beginner.copy());
@@ -137,20 +137,20 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
 }
 
 TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
-    const Lives lives;
-    lives.live([](Life& life) {
-        life.startAsGuest(18, 0);
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        gameRun.startAsGuest(18, 0);
         QuestTest::beginAll();
         QuestTest::quests().trackProgress(QuestEvent::ON_FIELD_ITEM, 40, 4);
         QuestTest::quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
         const auto first = QuestTest::quests().activeQuest(3);
         first->setState(QuestItem::STATE_REWARD);
         QuestManager::payReward(*first);
-        life.driver.run(1);
+        gameRun.driver.run(1);
     });
-    lives.live([](Life& life) {
-        life.start();
-        life.toMap();
+    device.run([](GameRun& gameRun) {
+        gameRun.start();
+        gameRun.toMap();
         EXPECT_EQ(QuestTest::standing(), "6:active 40 4:new 0 passed 3");
         EXPECT_EQ(Main::player.coins(), 5);
     });

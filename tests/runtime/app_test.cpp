@@ -126,7 +126,7 @@ TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
         if (second == 0) {
             App::Options options = app().options();
             options.arguments = arguments;
-            _exit(!app().start(options) && app().handedOver() ? 0 : 1);
+            _exit(!app().start(options) && app().passedToRunningGame() ? 0 : 1);
         }
         int end = -1;
         while (waitpid(second, &end, WNOHANG) == 0) steps(1);

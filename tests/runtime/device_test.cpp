@@ -26,9 +26,9 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     game->on(DisplayObject::TOUCH, forever(), [&] { ++touched; });
 
     std::vector<int> answers;
-    device().desk->alert("No connection", "Check network connection.", {"Again", "Later"}, forever(),
-                         [&](int button) { answers.push_back(button); });
-    auto* alert = dynamic_cast<Sprite*>(stage().above().childNamed("alert"));
+    device().systemServices->alert("No connection", "Check network connection.", {"Again", "Later"}, forever(),
+                                   [&](int button) { answers.push_back(button); });
+    auto* alert = dynamic_cast<Sprite*>(stage().overlay().childNamed("alert"));
     ASSERT_TRUE(alert);
     app().resize(1920, 1080);
     DisplayObject* later = dynamic_cast<Sprite*>(alert->childAt(1))->childNamed("Later");
@@ -41,12 +41,12 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     const int before = touched;
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
-    EXPECT_TRUE(device().desk->alertButtons().empty());
+    EXPECT_TRUE(device().systemServices->alertButtons().empty());
     // Only the second tap on "Later" has reached the game, because the first tap has closed the alert. Each tap sends two events.
     EXPECT_EQ(before, 2);
 }
 
 TEST_F(DeviceTest, OnlyWebAndMailLinksAreOpened) {
     for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "/bin/sh", "-h", "", "https://a\n-b"})
-        EXPECT_FALSE(device().desk->openLink(url)) << url;
+        EXPECT_FALSE(device().systemServices->openLink(url)) << url;
 }

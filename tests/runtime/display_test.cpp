@@ -43,7 +43,7 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
     EXPECT_EQ(list->indexOf(*row), 1);
     EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
 
-    stage().above().add(row);
+    stage().overlay().add(row);
     EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
 }
 
@@ -99,7 +99,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
     }
     seen.lock()->dispatch("tap");
     EXPECT_FALSE(seen.expired());
-    EXPECT_FALSE(seen.lock()->hears("tap"));
+    EXPECT_FALSE(seen.lock()->hasListener("tap"));
     releaseNow(); // the game calls this function at the end of each step
     EXPECT_TRUE(seen.expired());
 }
@@ -151,7 +151,7 @@ public:
 
 TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
     const auto below = stage().content().add(make<Holder>(400, 600));
-    const auto overlay = stage().above().add(make<Overlay>());
+    const auto overlay = stage().overlay().add(make<Overlay>());
     EXPECT_EQ(stage().hitTest({120, 120}), below.get());
     EXPECT_EQ(stage().hitTest({10, 10}), overlay.get());
     overlay->setAlpha(0);
@@ -159,7 +159,7 @@ TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
     overlay->setVisible(false);
     EXPECT_EQ(stage().hitTest({10, 10}), below.get());
     overlay->setVisible(true);
-    stage().above().setTouchable(false);
+    stage().overlay().setTouchable(false);
     EXPECT_EQ(stage().hitTest({10, 10}), below.get());
     below->setClip(Rect{0, 0, 50, 50});
     EXPECT_EQ(stage().hitTest({60, 60}), nullptr);

@@ -74,7 +74,7 @@ TEST_F(TestDriver, UnreachableObjectsCannotBePressed) {
 TEST_F(TestDriver, RefusedCommandHasNoEffect) {
     int touches = 0;
     stage().on(DisplayObject::TOUCH, forever(), [&] { ++touches; });
-    driver.devices.desk->alert("", "Again?", {"Yes", "No"}, forever(), {});
+    driver.devices.systemServices->alert("", "Again?", {"Yes", "No"}, forever(), {});
     drive::Console console(driver, {drive::runtimeCommands()});
     const double before = milliseconds();
     for (const char* line :
@@ -82,7 +82,7 @@ TEST_F(TestDriver, RefusedCommandHasNoEffect) {
           "key home", "press /", "answer Maybe", "answer 2", "screen 1e12 5", "screen 100000 100000", "nonsense"})
         EXPECT_THROW(console.answer(line), drive::Refusal) << line;
     EXPECT_TRUE(driver.started());
-    EXPECT_EQ(driver.devices.desk->alerts.size(), 1U);
+    EXPECT_EQ(driver.devices.systemServices->alerts.size(), 1U);
     EXPECT_EQ(touches, 0);
     EXPECT_EQ(milliseconds(), before);
 }

@@ -68,7 +68,7 @@ TEST(Dispatcher, RemovesListenersWhenTheirOwnerIsDestroyed) {
     dispatcher.on("x", gone.get(), &Listener::hear);
     ended.end();
     gone.reset();
-    EXPECT_FALSE(dispatcher.hears("x"));
+    EXPECT_FALSE(dispatcher.hasListener("x"));
     dispatcher.dispatch("x");
     EXPECT_EQ(heard, "");
 }

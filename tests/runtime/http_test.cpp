@@ -89,7 +89,7 @@ std::string answer(const std::string& request) {
     const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
     if (path == "/hang") return {};
     if (path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    if (path == "/hang-up") return LoopbackServer::hangUp;
+    if (path == "/hang-up") return LoopbackServer::closeConnection;
     if (path == "/passed-on") return LoopbackServer::reply("307 Temporary Redirect", "", "Location: /hang-up\r\n");
     if (path == "/missing") return LoopbackServer::reply("404 Not Found", "why");
     if (path == "/to-file") return LoopbackServer::reply("302 Found", "", "Location: file:///etc/passwd\r\n");

@@ -11,13 +11,13 @@
 
 using namespace rt;
 
-static bool forgetful = false;
+static bool losesRenderTargets = false;
 
-// Replaces OpenGL's glGetString(). If `forgetful` is true, the game expects that the graphics driver may lose the contents of
-// textures.
+// Replaces OpenGL's glGetString(). If `losesRenderTargets` is true, the game expects that the graphics driver may lose the
+// contents of textures.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
-    return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
+    return losesRenderTargets && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
 }
 
 namespace {
@@ -248,7 +248,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     frozen->childAt(0)->setX(0);
     shot();
 
-    forgetful = true;
+    losesRenderTargets = true;
     renderer().loseContext();
     const Bitmap after = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, after.pixels()));
@@ -263,7 +263,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     EXPECT_TRUE(renderer().drawIfChanged(stage()));
     const Bitmap again = renderer().read();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, again.pixels()));
-    forgetful = false;
+    losesRenderTargets = false;
 }
 
 TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {

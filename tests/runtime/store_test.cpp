@@ -85,7 +85,7 @@ TEST_F(StoresTest, ReloadedDataKeepsItsTypes) {
 
     store = stores().open("as/../no");
     EXPECT_EQ(store["boosters"], boosters);
-    EXPECT_TRUE(store["boosters"].same(store["user"]["boosters"]));
+    EXPECT_TRUE(store["boosters"].isSameObject(store["user"]["boosters"]));
     EXPECT_EQ(store["user"]["photo"], pixels);
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
@@ -163,7 +163,7 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
     ASSERT_TRUE(stores().flush());
     closeStores();
 
-    ASSERT_TRUE(claimStorage()); // prevents a second game instance, but another program can still open the database
+    ASSERT_TRUE(lockStorage()); // prevents a second game instance, but another program can still open the database
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
     ASSERT_EQ(
@@ -234,7 +234,7 @@ TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
     EXPECT_FALSE(stores().flush());
-    EXPECT_EQ(stores().obstacle(), Stores::Obstacle::FullDisk);
+    EXPECT_EQ(stores().flushError(), Stores::FlushError::FullDisk);
     std::filesystem::remove(log);
     EXPECT_TRUE(stores().flush());
     closeStores();
@@ -274,12 +274,12 @@ TEST_F(StoresTest, UnreadableRecordIsKeptUnderAnotherName) {
 
     stores().open("save").set("level", 1);
     EXPECT_EQ(stores().open("settings")["level"], 40);
-    EXPECT_EQ(stores().lossOf("save"), Stores::Loss::Damaged);
-    EXPECT_EQ(stores().lossOf("settings"), Stores::Loss::None);
+    EXPECT_EQ(stores().loadErrorOf("save"), Stores::LoadError::Damaged);
+    EXPECT_EQ(stores().loadErrorOf("settings"), Stores::LoadError::None);
     ASSERT_TRUE(stores().flush());
     closeStores();
     EXPECT_EQ(stores().open("save")["level"], 1);
-    EXPECT_EQ(stores().lossOf("save"), Stores::Loss::None);
+    EXPECT_EQ(stores().loadErrorOf("save"), Stores::LoadError::None);
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
@@ -311,9 +311,9 @@ TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
                 if (geteuid() == 0 && chown((folder.string() + file).c_str(), nobody, nobody) != 0 && errno != ENOENT) _exit(2);
             if (geteuid() == 0 && setuid(nobody) != 0) _exit(2);
             Value save = stores().open("save");
-            const bool read = save["level"] == (killed ? 41 : 40) && stores().lossOf("save") == Stores::Loss::None;
+            const bool read = save["level"] == (killed ? 41 : 40) && stores().loadErrorOf("save") == Stores::LoadError::None;
             save.set("level", 50);
-            if (!read || stores().flush() || stores().obstacle() != Stores::Obstacle::ReadOnly) _exit(3);
+            if (!read || stores().flush() || stores().flushError() != Stores::FlushError::ReadOnly) _exit(3);
             allow(0644, 0755);
             if (killed) saveElsewhere();
             _exit(stores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
@@ -330,7 +330,7 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
     for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
         const auto play = [kind](bool claims, int level) {
             locks = kind;
-            if (claims && !claimStorage()) _exit(1);
+            if (claims && !lockStorage()) _exit(1);
             Value save = stores().open("save");
             if (save["level"].integer() != level - 1) _exit(2);
             save.set("level", level);
@@ -340,11 +340,11 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "")
-            << "without claimStorage(), saving must fail, because another program may be using the folder";
+            << "without lockStorage(), saving must fail, because another program may be using the folder";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
     locks = Locks::HeldElsewhere;
-    EXPECT_FALSE(claimStorage());
+    EXPECT_FALSE(lockStorage());
     locks = Locks::Kept;
 }
 
@@ -363,7 +363,7 @@ TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directory_symlink("own", folder / "link");
     const auto claim = [this](const char* path) {
         setStorageFolder(folder / path);
-        return claimStorage();
+        return lockStorage();
     };
     const auto start = [&] { _exit(claim("link") ? 0 : 1); };
     constexpr std::pair<Locks, Locks> cases[] = {
@@ -401,7 +401,7 @@ TEST_F(FilesTest, OtherUsersCannotReadDefaultStorageFolder) {
     std::filesystem::create_directory_symlink(disk, linked);
     for (const auto& each : {own, linked, named}) {
         setStorageFolder(each);
-        EXPECT_TRUE(claimStorage());
+        EXPECT_TRUE(lockStorage());
     }
     unsetenv("XDG_DATA_HOME");
     const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
@@ -450,7 +450,7 @@ TEST_F(FilesTest, FolderWithoutWritePermissionIsDetected) {
                                                              {"file", "file"},
                                                              {"link", "link"}};
         for (const auto& [root, named] : cases)
-            if (closedFolder(folder / root, "assets") != (named ? folder / named : std::filesystem::path())) {
+            if (unwritableFolder(folder / root, "assets") != (named ? folder / named : std::filesystem::path())) {
                 std::cerr << root;
                 _exit(1);
             }

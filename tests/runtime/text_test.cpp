@@ -1,7 +1,7 @@
 #include "Project.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Census.h"
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,15 +13,15 @@ namespace {
 
 using namespace rt;
 
-TextFormat lettering(double size) {
+TextFormat textLayout(double size) {
     TextFormat format;
     format.font = "FontLat";
     format.size = size;
     return format;
 }
 
-Bitmap drawn(const Lettering& text, const std::vector<TextEffect>& effects, double scale) {
-    const Rect area = text.inked(effects, scale);
+Bitmap drawn(const TextLayout& text, const std::vector<TextEffect>& effects, double scale) {
+    const Rect area = text.paintedBounds(effects, scale);
     Bitmap picture(int(std::ceil(area.width * scale)) + 1, int(std::ceil(area.height * scale)) + 1);
     text.draw(picture, {area.x, area.y}, effects, scale);
     return picture;
@@ -30,37 +30,37 @@ Bitmap drawn(const Lettering& text, const std::vector<TextEffect>& effects, doub
 TEST(Text, ShrinksUntilEveryWordFits) {
     for (const char* text : {"Play", "Herzlichen Glückwunsch zum Bestehen des Spiels", "Поздравляем с завершением уровня",
                              "Freundschaftsbeziehungen"}) {
-        const Lettering set(text, lettering(40), TextFit::Shrink, 200, 60);
+        const TextLayout set(text, textLayout(40), TextFit::Shrink, 200, 60);
         EXPECT_TRUE(set.fits()) << text;
         EXPECT_LE(set.bounds().width, 200.5) << text;
         EXPECT_EQ(set.size() == 40, std::string(text) == "Play") << text;
     }
-    EXPECT_FALSE(Lettering("Herzlichen Glückwunsch", lettering(40), TextFit::None, 100, 60).fits());
+    EXPECT_FALSE(TextLayout("Herzlichen Glückwunsch", textLayout(40), TextFit::None, 100, 60).fits());
 }
 
 TEST(Text, AvoidsSingleWordOnLastLine) {
-    const Lettering even("The boss is rubbing his hands!", lettering(40), TextFit::Shrink, 600, 100);
+    const TextLayout even("The boss is rubbing his hands!", textLayout(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(even.bounds().width, 450);
     EXPECT_EQ(even.bounds().height, 2 * LineMetrics::pitch * 40);
     EXPECT_EQ(even.size(), 40);
-    const Lettering hyphened("Harvest it and throw-it at him!", lettering(40), TextFit::Shrink, 600, 100);
+    const TextLayout hyphened("Harvest it and throw-it at him!", textLayout(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(hyphened.bounds().width, 400) << "a word must not be split at its hyphen";
-    const Lettering sentences("The boss is rubbing his hands. Stop him!", lettering(40), TextFit::Shrink, 700, 100);
+    const TextLayout sentences("The boss is rubbing his hands. Stop him!", textLayout(40), TextFit::Shrink, 700, 100);
     EXPECT_GT(sentences.bounds().width, 600) << "the first sentence must stay on one line";
-    const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
+    const TextLayout broken("Freundschaftsbeziehungen", textLayout(40), TextFit::GrowHeight, 550, 0);
     EXPECT_LE(broken.bounds().width, 550);
 }
 
 TEST(Text, UmlautDotsStaySeparateFromTheirLetters) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
-        const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
+        const Bitmap picture = drawn(TextLayout(letter, textLayout(40), TextFit::None, 100, 40), {}, 1);
         int parts = 0;
         for (int y = 1; y < picture.height(); ++y) {
-            const auto inked = [&](int row) {
+            const auto paintedBounds = [&](int row) {
                 const std::uint32_t* const first = picture.pixels() + row * picture.width();
                 return std::any_of(first, first + picture.width(), [](std::uint32_t pixel) { return pixel >> 24 > 128; });
             };
-            parts += inked(y) && !inked(y - 1);
+            parts += paintedBounds(y) && !paintedBounds(y - 1);
         }
         EXPECT_EQ(parts, 2) << letter;
     }
@@ -69,15 +69,15 @@ TEST(Text, UmlautDotsStaySeparateFromTheirLetters) {
 TEST(Text, LetterOutlineHasNoHoles) {
     TextEffect rim;
     rim.kind = TextEffect::Kind::Outline, rim.blurX = 7;
-    const Bitmap picture = drawn(Lettering("8", lettering(72), TextFit::None, 100, 100), {rim}, 1);
+    const Bitmap picture = drawn(TextLayout("8", textLayout(72), TextFit::None, 100, 100), {rim}, 1);
     int parts = 0;
-    const auto inked = [&](int y) { return picture.pixels()[y * picture.width() + picture.width() / 2] >> 24 > 128; };
-    for (int y = 1; y < picture.height(); ++y) parts += inked(y) && !inked(y - 1);
+    const auto paintedBounds = [&](int y) { return picture.pixels()[y * picture.width() + picture.width() / 2] >> 24 > 128; };
+    for (int y = 1; y < picture.height(); ++y) parts += paintedBounds(y) && !paintedBounds(y - 1);
     EXPECT_EQ(parts, 1);
 }
 
 TEST(Text, GrowsWithItsContent) {
-    const auto text = make<Text>(200, 10, "one two three four five six seven eight", lettering(30));
+    const auto text = make<Text>(200, 10, "one two three four five six seven eight", textLayout(30));
     text->setFit(TextFit::GrowHeight);
     const double height = text->height();
     EXPECT_EQ(text->width(), 200);
@@ -94,7 +94,7 @@ TEST(Text, EffectsAreNotCutOff) {
     shadow.kind = TextEffect::Kind::Shadow, shadow.blurX = shadow.blurY = 4, shadow.distance = 15, shadow.angle = 45;
     for (const auto& effects : std::vector<std::vector<TextEffect>>{{}, {rim}, {glow}, {shadow}, {rim, glow, shadow}})
         for (const double scale : {0.4, 1.0, 2.0}) {
-            const Bitmap picture = drawn(Lettering("Ёжик Äjgy", lettering(30), TextFit::None, 300, 40), effects, scale);
+            const Bitmap picture = drawn(TextLayout("Ёжик Äjgy", textLayout(30), TextFit::None, 300, 40), effects, scale);
             EXPECT_FALSE(picture.transparent());
             const int right = picture.width() - 1, bottom = picture.height() - 1;
             int cut = 0;
@@ -108,9 +108,9 @@ TEST(Text, EffectsAreNotCutOff) {
 
 TEST(Text, ShowsNamesInAnyWritingSystem) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
-        EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
-    EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
-    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "the font size must be limited";
+        EXPECT_FALSE(drawn(TextLayout(name, textLayout(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
+    EXPECT_TRUE(TextLayout(" \n ", textLayout(30), TextFit::Shrink, 200, 40).empty());
+    EXPECT_LT(TextLayout("MM", textLayout(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "the font size must be limited";
 }
 
 TEST(Text, StaysSharpAtFractionalPositions) {
@@ -120,7 +120,7 @@ TEST(Text, StaysSharpAtFractionalPositions) {
     options.width = options.height = 200;
     options.storage = scratchPath("text");
     ASSERT_TRUE(app().start(options));
-    const auto text = stage().content().add(make<Text>(200, 40, "HILL", lettering(30)));
+    const auto text = stage().content().add(make<Text>(200, 40, "HILL", textLayout(30)));
     text->setTextColor(0xffffff);
     const auto shownAt = [&](double x) {
         text->setPosition(x, x);
@@ -155,7 +155,7 @@ TEST(Text, InvisibleTextGetsNoTexture) {
     options.storage = scratchPath("text");
     ASSERT_TRUE(app().start(options));
     const auto list = stage().content().add(make<Sprite>());
-    for (int row = 0; row < 100; ++row) list->add(make<Text>(200, 40, "HILL", lettering(20)))->setY(100 * row);
+    for (int row = 0; row < 100; ++row) list->add(make<Text>(200, 40, "HILL", textLayout(20)))->setY(100 * row);
     app().step(true);
     const std::size_t atItsTop = census::textures();
     list->setY(-5000);

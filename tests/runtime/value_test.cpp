@@ -15,7 +15,7 @@ TEST(Value, AssignedListIsNotCopied) {
     const Value before = save.copy();
     model.push(2);
     EXPECT_EQ(save["boosters"], Value::list({1, 2}));
-    EXPECT_TRUE(save["boosters"].same(model));
+    EXPECT_TRUE(save["boosters"].isSameObject(model));
     EXPECT_EQ(before["boosters"], Value::list({1}));
     save["boosters"].clear();
     EXPECT_TRUE(model.empty());
@@ -129,8 +129,8 @@ TEST(Random, VisualEffectsDoNotChangeTheGamesRandomNumbers) {
         seedRandom(7);
         std::vector<int> drawn;
         for (int i = 0; i < 20; ++i) {
-            for (int j = 0; j < sights; ++j) looks().unit();
-            drawn.push_back(rules().below(6));
+            for (int j = 0; j < sights; ++j) visualRandom().unit();
+            drawn.push_back(gameplayRandom().below(6));
         }
         return drawn;
     };

@@ -153,7 +153,7 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
     unsetenv("SDL_VIDEODRIVER");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // SDL chooses this driver by itself if there is no display
     EXPECT_FALSE(app().start(options));
-    EXPECT_FALSE(app().handedOver());
+    EXPECT_FALSE(app().passedToRunningGame());
 }
 
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {

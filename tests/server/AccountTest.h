@@ -31,7 +31,7 @@ struct AccountTest : WorldTest {
     OwnedCall<> note(const std::string& what) {
         return {&listener, [this, what] { told += what + " "; }};
     }
-    bool reads(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
     void press(const std::string& name, double seconds = 3) {
         driver.press(name);
         driver.run(seconds);

@@ -16,8 +16,8 @@
 #include "quests/QuestManager.h"
 #include "runtime/data/Digest.h"
 #include "runtime/store/Stores.h"
-#include "server/AwaitedWin.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/UnreportedWin.h"
 #include "shop/ReturnGoldPopup.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -134,7 +134,7 @@ TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
     std::atomic<bool> asked = false;
     const LoopbackServer proxy([&](const std::string& request) {
         asked = request.starts_with("CONNECT config.example:443 ");
-        return LoopbackServer::hangUp;
+        return LoopbackServer::closeConnection;
     });
     setenv("https_proxy", proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
@@ -201,7 +201,7 @@ TEST_F(Accounts, OnlyFirstAccountToLogInReceivesGuestProgress) {
 TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
     startAsGuest(7, 90);
     const auto offeredTo = [this](const char* id) {
-        world::join(world, {.network = "vkm", .id = id});
+        world::addPlayer(world, {.network = "vkm", .id = id});
         connect("vkm");
         const std::string offered = holdings(json(world.last("check_upgrade").form["save"])), has = mine();
         connect("no");
@@ -276,7 +276,7 @@ TEST_F(Accounts, ResponseToFirstWinDoesNotConfirmSecondWin) {
     world.set({Condition::Late, 5}, "game");
     win();
     driver.run(1);
-    Connection::keepWin(13, 200);
+    Connection::saveWin(13, 200);
     driver.run(10);
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
@@ -288,7 +288,7 @@ TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
     driver.run(1);
     EXPECT_EQ(Main::player.life, 2);
     world.set({Condition::Late, 2}, "game");
-    Connection::keepWin(12, 120);
+    Connection::saveWin(12, 120);
     Connection::up();
     Connection::endGame(12, 120, 0);
     Map::creditLives();
@@ -300,14 +300,14 @@ TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
 TEST_F(Accounts, AccountIsLoadedFromGameServerIfSaveServerIsDown) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
-    world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
+    world::addPlayer(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
     connect("vkm");
     EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
     Connection::addCoins(5); // this gold is only on the device, because the game has not reported it to the server yet
     connect("no");
     world.set({Condition::Down}, "game");
-    world::join(world, {.network = "vkm", .id = "2"});
+    world::addPlayer(world, {.network = "vkm", .id = "2"});
     connect("vkm");
     EXPECT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
@@ -325,7 +325,7 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
     for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
                              Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
                              Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
-        world::join(world, player = each.who);
+        world::addPlayer(world, player = each.who);
         const std::string before = holdings(me());
         world.set({each.server}, "game");
         connect(player.network);
@@ -351,7 +351,7 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
 
 TEST_F(Accounts, PendingCommandsStillUpdateAccountAfterLogout) {
     startAsGuest(1, 90);
-    world::join(world, {.level = 12, .gold = 200});
+    world::addPlayer(world, {.level = 12, .gold = 200});
     connect("fbm");
     Connection::startLevel(Value::record());
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK), note("bought"));
@@ -373,10 +373,10 @@ TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
         Connection::startLevel(Value::record());
         enterLevel(12);
         if (seesResults) {
-            Connection::keepWin(12, 100);
+            Connection::saveWin(12, 100);
             Display::switchScreen(Display::MAP_SCREEN);
         }
-        world::join(world, {.network = "fbm", .id = next, .level = 12});
+        world::addPlayer(world, {.network = "fbm", .id = next, .level = 12});
         world::openFacebookSession(world);
         setOnline(false);
         setOnline(true);
@@ -412,7 +412,7 @@ TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     world.set({Condition::Down}, "fb");
     Networking::connectTo("fbm");
     driver.run(1);
-    EXPECT_TRUE(reads("No network connection"));
+    EXPECT_TRUE(showsText("No network connection"));
     connect("fbm");
     EXPECT_EQ(world.heard("fb"), "me me me me");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.level()), "no 7");
@@ -424,7 +424,7 @@ TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
 TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     player.level = 9;
     player.gold = 70;
-    world::join(world, player);
+    world::addPlayer(world, player);
     driver.network = rt::Network::Off;
     driver.preparations.push_back([this] {
         storeGuestProgress(9, 70);
@@ -442,7 +442,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     setOnline(true);
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
     EXPECT_EQ(holdings(me()), "level 10 lives 5 gold 70 passed 9");
-    EXPECT_TRUE(isFree() && !reads("signature"));
+    EXPECT_TRUE(isFree() && !showsText("signature"));
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
@@ -499,7 +499,7 @@ TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     });
     start();
     driver.run(5);
-    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
+    ASSERT_EQ(driver.devices.systemServices->alerts.size(), 1u);
     driver.answerAlert("OK");
     win();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -534,7 +534,7 @@ TEST_F(Accounts, RefundedGoldIsAddedOnce) {
     world.state("refunds").set("guest", 50);
     startAsGuest();
     ASSERT_TRUE(ReturnGoldPopup::isOnScreen());
-    EXPECT_TRUE(reads("50"));
+    EXPECT_TRUE(showsText("50"));
     press("btnAccept");
     Networking::checkMoneyBack();
     driver.run(2);
@@ -554,7 +554,7 @@ TEST_F(Accounts, OutdatedGameVersionShowsOnlyUpdateButton) {
     driver.key("back");
     driver.run(2);
     press("btnUpdate");
-    EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.devices.systemServices->links, std::vector{Connection::STORE_LINK});
 }
 
 TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
@@ -571,7 +571,7 @@ TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
     driver.key("back");
     driver.run(3);
     EXPECT_EQ(hand.picture(), before);
-    EXPECT_TRUE(Dialog::queue().empty() && reads("The gate is stuck."));
+    EXPECT_TRUE(Dialog::queue().empty() && showsText("The gate is stuck."));
     EXPECT_EQ(Main::player.life, 5);
 }
 
@@ -580,7 +580,7 @@ TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {
     driver.options.arguments = {"network=fbm"};
     world::openFacebookSession(world);
     startAsGuest();
-    EXPECT_TRUE(reads("The gate is stuck."));
+    EXPECT_TRUE(showsText("The gate is stuck."));
     EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
@@ -592,7 +592,7 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(5);
-    for (const char* text : {"Level 7", "90", "Level 4", "777", "14"}) EXPECT_TRUE(reads(text)) << text;
+    for (const char* text : {"Level 7", "90", "Level 4", "777", "14"}) EXPECT_TRUE(showsText(text)) << text;
     EXPECT_TRUE(isChosen("device1") && driver.find("device2/tablet")->visible());
     driver.key("back");
     Dialog::hideAll();
@@ -614,7 +614,7 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
 // not add the progress again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
-    world::join(world, player = {.network = "vkm", .id = "1"});
+    world::addPlayer(world, player = {.network = "vkm", .id = "1"});
     world.set({Condition::Down}, "save"); // without the save server, the game itself adds the guest's progress to the account
     connect("vkm");
     connect("no");
@@ -676,7 +676,7 @@ TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothSaves) {
     otherDeviceReaches(9);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(1);
-    for (const char* gold : {"190", "877"}) EXPECT_TRUE(reads(gold)) << gold;
+    for (const char* gold : {"190", "877"}) EXPECT_TRUE(showsText(gold)) << gold;
     press("btnSelect");
     EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
@@ -716,8 +716,8 @@ TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAdvanceQuests) {
     quest()->setState(QuestItem::STATE_ACTIVE);
     const Value there = json(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
                 changes = Value::record({{"awaited_win", there}, {"questsData", Connection::load()["questsData"]}});
-    Connection::keepWin(16, 120);
-    AwaitedWin::setQuests(json(R"([["butter_fly", 12, 10]])"));
+    Connection::saveWin(16, 120);
+    UnreportedWin::setQuests(json(R"([["butter_fly", 12, 10]])"));
     otherDeviceReaches(18, rt::json::write(changes).c_str());
     press("btnSelect");
     EXPECT_EQ(mine(), "level 19 lives 5 gold 777 passed 18 2x14");

@@ -3,7 +3,7 @@
 #include "app/Main.h"
 #include "runtime/store/Stores.h"
 #include "server/MobileNetworkingManager.h"
-#include "shop/Life.h"
+#include "shop/GameRun.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
@@ -30,7 +30,7 @@ struct FirstLogin : AccountTest {
     static int picks(const Value& save) { return booster(save, ShopListItems::BOOST_PICK)["count"].integer(); }
     void connect(const std::string& network) { logIn(driver, network); }
     void join(int id, int level = 1, int gold = 30) {
-        world::join(world, player = {.network = "vkm", .id = std::to_string(id), .level = level, .gold = gold});
+        world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id), .level = level, .gold = gold});
     }
     void settle() {
         world.set({Condition::Up}, "save");
@@ -80,19 +80,19 @@ struct FirstLogin : AccountTest {
 // progress.
 TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
-        const Lives device;
-        device.live([silent](Life& life) {
-            life.startAsGuest(7, 90);
-            world::join(life.world, {.network = "vkm", .id = "1"});
-            life.world.set({Condition::Down}, "save");
-            life.world.script(silent, world::Response{"", 200});
-            logIn(life.driver, "vkm");
+        const RestartableDevice device;
+        device.run([silent](GameRun& gameRun) {
+            gameRun.startAsGuest(7, 90);
+            world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
+            gameRun.world.set({Condition::Down}, "save");
+            gameRun.world.script(silent, world::Response{"", 200});
+            logIn(gameRun.driver, "vkm");
         });
-        device.live([silent](Life& life) {
-            life.start();
-            life.driver.run(20);
+        device.run([silent](GameRun& gameRun) {
+            gameRun.start();
+            gameRun.driver.run(20);
             EXPECT_EQ(AccountTest::mine(), guest) << silent;
-            EXPECT_EQ(holdings(world::account(life.world, "vkm", "1")), guest) << silent;
+            EXPECT_EQ(holdings(world::account(gameRun.world, "vkm", "1")), guest) << silent;
         });
     }
 }
@@ -100,23 +100,23 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
 // The game is killed before it has sent the guest's progress to the account. After the restart, the social network is slow to
 // send the player's profile.
 TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
-    const Lives device;
-    device.live([](Life& life) {
-        life.startAsGuest(7, 90);
-        world::join(life.world, {.network = "vkm", .id = "1"});
-        life.world.set({Condition::Late, 5}, "vk");
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        gameRun.startAsGuest(7, 90);
+        world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
+        gameRun.world.set({Condition::Late, 5}, "vk");
         Networking::connectTo("vkm");
-        for (int tenths = 0; tenths < 300 && PellSocApi::isNO(); ++tenths) life.driver.run(0.1);
-        life.driver.run(1);
+        for (int tenths = 0; tenths < 300 && PellSocApi::isNO(); ++tenths) gameRun.driver.run(0.1);
+        gameRun.driver.run(1);
     });
-    device.live([](Life& life) {
-        life.world.set({Condition::Down}, "vk");
-        life.start();
-        life.driver.run(20);
-        life.world.set({Condition::Late, 7}, "vk");
+    device.run([](GameRun& gameRun) {
+        gameRun.world.set({Condition::Down}, "vk");
+        gameRun.start();
+        gameRun.driver.run(20);
+        gameRun.world.set({Condition::Late, 7}, "vk");
         for (int i = 0; i < 20; ++i) {
             Connection::trackEvent("x");
-            life.driver.run(3);
+            gameRun.driver.run(3);
         }
         EXPECT_EQ(AccountTest::mine(), guest);
     });
@@ -126,13 +126,13 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 // guest's progress.
 TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     startAsGuest(7, 90);
-    world::join(world, player = {.network = "fbm", .id = "1"});
+    world::addPlayer(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
     Networking::connectTo("fbm");
     bool isWarned = false;
     for (int tenths = 0; tenths < 100; ++tenths) {
         driver.run(0.1);
-        isWarned = isWarned || reads("No network connection");
+        isWarned = isWarned || showsText("No network connection");
     }
     EXPECT_TRUE(isWarned) << "the player must be told that the server cannot be reached";
     ASSERT_EQ(mine(), beginner);
@@ -159,7 +159,7 @@ TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
 TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
-        world::join(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
+        world::addPlayer(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
         world::openFacebookSession(world);
         Networking::connectTo("fbm"); // the game does the same when the internet connection returns
     };

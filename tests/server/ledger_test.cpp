@@ -1,7 +1,7 @@
 #include "server/AccountTest.h"
 
 #include "Project.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "data/Actions.h"
@@ -9,10 +9,10 @@
 #include "play/Progress.h"
 #include "runtime/data/Random.h"
 #include "runtime/store/Stores.h"
-#include "server/InterimSave.h"
 #include "server/MobileDevicePropertiesUtil.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
+#include "server/TemporarySave.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
@@ -81,7 +81,7 @@ Change pass(int level) {
         if (int(state["levels"].size()) < level) state["levels"].push(Value::record({{"level_id", level}, {"score", 120}}));
         if (state["user"]["level"].integer() != level) return;
         state["user"].set("level", level + 1);
-        world::giveWhatOpens(state, level + 1);
+        world::giveUnlockedBooster(state, level + 1);
     };
 }
 
@@ -112,7 +112,7 @@ public:
         const bool isNew = !std::filesystem::exists(driver_.options.storage);
         driver_.options.width = 270; // a small window, because drawing takes most of the start time
         driver_.options.height = 480;
-        driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver_.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
@@ -121,7 +121,7 @@ public:
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
-            Deployment::use(world_.servers());
+            ServerConfig::use(world_.servers());
             if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
             if (!isNew) return;
             rt::stores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
@@ -156,7 +156,7 @@ public:
         else if (kind == 9)
             playElsewhere();
         else if (kind == 10 || kind == 11)
-            takeWhatIsGiven();
+            acceptGift();
         else if (kind == 12 || kind == 13)
             agree();
         else
@@ -248,7 +248,7 @@ private:
     // If `lost` and `shared` are true, the account may contain more gold and items than `states`.
 
     void open(const std::string& owner, const Value& save) {
-        const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
+        const Value state = SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
         books_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
     }
     void book(const std::string& owner, const Change& change) {
@@ -318,7 +318,7 @@ private:
         // Do not log in to an account that is still receiving a guest's progress from the other device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
-        world::join(world_, player);
+        world::addPlayer(world_, player);
         // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
         const std::string guest = known.empty() ? Connection::ownerOf("no") : known;
@@ -393,11 +393,11 @@ private:
     // Returns the changes that the account gets if the player wins this level.
     Change win(int level) {
         const Change again = [level](Value state) {
-            if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
+            if (state["user"]["level"].integer() > level) world::giveUnlockedBooster(state, level + 1);
         };
         // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
         // these levels twice.
-        if (InterimSave::is(Connection::load())) doubt(present(), again);
+        if (TemporarySave::is(Connection::load())) doubt(present(), again);
         return pass(level);
     }
 
@@ -510,7 +510,7 @@ private:
         world_.set({chance_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
 
         Value other = Connection::createNewSave();
-        world::giveWhatOpens(other, 3);
+        world::giveUnlockedBooster(other, 3);
         for (int level = 1; level < 3; ++level) other["levels"].push(Value::record({{"level_id", level}, {"score", 100}}));
         for (const auto& [name, value] : {std::pair{"level", 3}, {"coins", 700}}) other["user"].set(name, value);
         other["user"].set("uid", Connection::load()["user"]["uid"]);
@@ -537,7 +537,7 @@ private:
         const int level = Main::player.level();
         steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
         Connection::startLevel(Value::record());
-        Connection::keepWin(level, 120);
+        Connection::saveWin(level, 120);
     }
 
     // Changes the account from another device. The server receives these changes immediately.
@@ -557,7 +557,7 @@ private:
     }
 
     // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
-    void takeWhatIsGiven() {
+    void acceptGift() {
         const std::string owner = present();
         const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
         Value account = atServer(world_);
@@ -603,7 +603,7 @@ private:
             settle("agrees", 2);
         }
         if (present() != owner || !books_.has(owner)) return;
-        EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
+        EXPECT_FALSE(TemporarySave::is(Connection::load())) << story_;
         if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
             EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
                                                                        << story_ << "\nrequests: " << world_.heard("game,save");

@@ -88,7 +88,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
         }
         EXPECT_EQ(heard, expected);
     }
-    EXPECT_FALSE(reads("signature"));
+    EXPECT_FALSE(showsText("signature"));
 
     world.forgetRequests();
     world.answer("open_gift", "error");

@@ -55,7 +55,8 @@ struct SaveSynchronization : AccountTest {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
             const Value account = world::account(world, "fbm", player.id);
-            return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+            return world::Response::toCommand(
+                rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
         });
     }
     void connect(const std::string& network) {
@@ -67,7 +68,7 @@ struct SaveSynchronization : AccountTest {
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
-        world::join(world, player = {.network = "vkm", .id = "1"});
+        world::addPlayer(world, player = {.network = "vkm", .id = "1"});
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
@@ -121,7 +122,8 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
             ++ups;
             return world::Response{"", 200};
         }
-        return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+        return world::Response::toCommand(
+            rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
     });
     setOnline(true);
     driver.run(3);
@@ -178,7 +180,7 @@ TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlay
     Connection::up();
     driver.run(1);
     connect("no");
-    world::join(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
+    world::addPlayer(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
     world::openFacebookSession(world);
     connect("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), "200000");
@@ -189,7 +191,7 @@ TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlay
     EXPECT_TRUE(Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}), false, "fbm", first));
     driver.run(2);
     connect("no");
-    world::join(world, {.network = "fbm", .id = first});
+    world::addPlayer(world, {.network = "fbm", .id = first});
     world::openFacebookSession(world);
     connect("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), first);
@@ -227,7 +229,7 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
                  {{Condition::Fault}, 9, 500, "level 9 lives 5 gold 500 passed 8"}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
-        world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
+        world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.set(save, peer);
         Connection::load("no")["user"].remove("uid"); // makes this login count as the guest's first login
         connect("vkm");
@@ -395,7 +397,7 @@ TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) 
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(2);
     connect("no");
-    world::join(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
+    world::addPlayer(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
     world::openFacebookSession(world);
     world::itemOf(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
     connect("fbm");
@@ -558,7 +560,7 @@ TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
     world.script("up");
     me()["levels"].push(Value::record({{"level_id", 4}, {"score", 100}}));
     me()["user"].set("level", 5);
-    world::giveWhatOpens(me(), 5);
+    world::giveUnlockedBooster(me(), 5);
     syncTwice();
     EXPECT_EQ(gold(), 600) << mine();
 }
@@ -666,7 +668,7 @@ TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     Connection::endGame(7, 120, 0);
     winWithoutResults(8, [this] {
         me()["user"].set("level", 8);
-        world::giveWhatOpens(me(), 8);
+        world::giveUnlockedBooster(me(), 8);
         world::itemOf(me(), ShopListItems::BOOST_CAT).set("count", 1);
     });
     EXPECT_EQ(mine(), "level 9 lives 5 gold 500 passed 8 4x1 5x2");

@@ -69,7 +69,7 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     takeFromInbox("1112");
     EXPECT_EQ(world.state("game services")["inbox"].size(), 2u)
         << "only one life is missing, so the game must accept only one of the three lives, and the friend's wish";
-    EXPECT_TRUE(reads("Your lives are full") && reads("x1"));
+    EXPECT_TRUE(showsText("Your lives are full") && showsText("x1"));
     press("share_button");
     Connection::up();
     driver.run(1);
@@ -77,7 +77,7 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     setLives(0);
     takeFromInbox("11111");
     EXPECT_EQ(Main::player.life, 4);
-    EXPECT_TRUE(reads("enough gifts for today"));
+    EXPECT_TRUE(showsText("enough gifts for today"));
     rt::setWallClock(rt::wallClock() + 86400);
     Connection::up();
     driver.run(1);
@@ -91,7 +91,7 @@ TEST_F(GameServices, ValidQuestRewardIsShownAndPaid) {
     for (const char* reward : {"<html>", R"({"gold": -5})", R"({"gold": 50})"})
         driver.devices.gameServices->dispatch("quest_rewarded", reward);
     driver.run(2);
-    EXPECT_TRUE(reads("REWARD RECEIVED!") && reads("x50"));
+    EXPECT_TRUE(showsText("REWARD RECEIVED!") && showsText("x50"));
     press("share_button");
     EXPECT_TRUE(Dialog::queue().empty());
     EXPECT_EQ(Main::player.coins(), 80);

@@ -1,4 +1,4 @@
-#include "shop/Life.h"
+#include "shop/GameRun.h"
 
 #include "data/SeedPacksList.h"
 #include "map/MainPanel.h"
@@ -29,19 +29,19 @@ struct GoldPurchases : ShopTest {
     void logIn(const world::Player& who) {
         MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(10);
-        world::join(world, who);
+        world::addPlayer(world, who);
         MobileNetworkingManager::connectTo(who.network);
         driver.run(10);
         ASSERT_EQ(PellSocApi::network_user_id(), who.id);
     }
 };
 
-void dieAtTheStore(Life& life, const std::string& function, bool whenItIsDone) {
-    auto& store = *life.driver.devices.billing;
-    store.answer = [=, &life, answer = store.answer](const std::string& called, const rt::Value& arguments) {
-        if (called == function && !whenItIsDone) life.die();
+void killGameAtStore(GameRun& gameRun, const std::string& function, bool whenItIsDone) {
+    auto& store = *gameRun.driver.devices.billing;
+    store.answer = [=, &gameRun, answer = store.answer](const std::string& called, const rt::Value& arguments) {
+        if (called == function && !whenItIsDone) gameRun.killGame();
         const rt::Value result = answer(called, arguments);
-        if (called == function) life.die();
+        if (called == function) gameRun.killGame();
         return result;
     };
 }
@@ -82,42 +82,42 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
 }
 
 TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
-    const std::pair<const char*, void (*)(Life&)> moments[] = {
-        {"killed after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
+    const std::pair<const char*, void (*)(GameRun&)> moments[] = {
+        {"killed after the payment", [](GameRun& gameRun) { killGameAtStore(gameRun, "buy", true); }},
         {"killed after the credit, before the gold is saved",
-         [](Life& life) {
+         [](GameRun& gameRun) {
              Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&life] {
-                 if (Main::player.coins() > 30) life.die();
+                 if (Main::player.coins() > 30) gameRun.killGame();
              });
          }},
-        {"killed before the order is finished at the store", [](Life& life) { dieAtTheStore(life, "finish", false); }},
-        {"killed after the order is finished at the store", [](Life& life) { dieAtTheStore(life, "finish", true); }},
+        {"killed before the order is finished at the store", [](GameRun& gameRun) { killGameAtStore(gameRun, "finish", false); }},
+        {"killed after the order is finished at the store", [](GameRun& gameRun) { killGameAtStore(gameRun, "finish", true); }},
     };
     for (const auto& [moment, prepareEnd] : moments) {
         SCOPED_TRACE(moment);
-        const Lives device;
-        device.live([prepareEnd = prepareEnd](Life& life) {
-            life.setStock(R"({"coins": {"coins_pack_240": 60}})");
-            life.startAsGuest(5);
-            life.goToBank();
-            prepareEnd(life);
-            life.press("coins_pack_240/btnBuy");
+        const RestartableDevice device;
+        device.run([prepareEnd = prepareEnd](GameRun& gameRun) {
+            gameRun.setStock(R"({"coins": {"coins_pack_240": 60}})");
+            gameRun.startAsGuest(5);
+            gameRun.goToBank();
+            prepareEnd(gameRun);
+            gameRun.press("coins_pack_240/btnBuy");
             ADD_FAILURE() << "the game should have been killed during the purchase";
         });
         device.losePower();
-        device.live([](Life& life) {
-            ASSERT_EQ(life.world.state("orders").size(), 1);
-            life.world.state("stock").set("coins", rt::Value::list()); // ends the sale
-            life.start();
-            life.driver.run(5);
-            life.toMap();
+        device.run([](GameRun& gameRun) {
+            ASSERT_EQ(gameRun.world.state("orders").size(), 1);
+            gameRun.world.state("stock").set("coins", rt::Value::list()); // ends the sale
+            gameRun.start();
+            gameRun.driver.run(5);
+            gameRun.toMap();
             EXPECT_EQ(Main::player.coins(), 330);
-            EXPECT_EQ(life.finishedOrders(), 1);
+            EXPECT_EQ(gameRun.finishedOrders(), 1);
 
-            life.world.state("orders")["order-1"].set("finished", false); // makes the store report the order again
-            life.comeBack();
+            gameRun.world.state("orders")["order-1"].set("finished", false); // makes the store report the order again
+            gameRun.comeBack();
             EXPECT_EQ(Main::player.coins(), 330);
-            EXPECT_EQ(life.finishedOrders(), 1);
+            EXPECT_EQ(gameRun.finishedOrders(), 1);
         });
     }
 }
@@ -464,7 +464,7 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
 TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     startLoggedIn({.level = 12});
     toMap();
-    world::join(world, {.id = "100777", .level = 7});
+    world::addPlayer(world, {.id = "100777", .level = 7});
     world::openFacebookSession(world);
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
@@ -518,7 +518,7 @@ TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
     world.set({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     back();
-    world::join(world, {.network = "vkm", .id = "7", .level = 1});
+    world::addPlayer(world, {.network = "vkm", .id = "7", .level = 1});
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 5);
@@ -577,7 +577,7 @@ TEST_F(GoldPurchases, VerificationRequiresASecureServerAddress) {
 }
 
 TEST_F(GoldPurchases, DailyOfferCanBeBoughtOnlyOnce) {
-    world::join(world, {.level = 5});
+    world::addPlayer(world, {.level = 5});
     rt::setWallClock(rt::wallClock() + 15 * 86400);
     startLoggedIn({.level = 5});
     toMap();

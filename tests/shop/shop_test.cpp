@@ -1,4 +1,4 @@
-#include "shop/Life.h"
+#include "shop/GameRun.h"
 
 #include "base/Timestamp.h"
 #include "data/Actions.h"
@@ -72,10 +72,10 @@ TEST_F(Shop, WorksWithoutAServer) {
 }
 
 TEST(ShopAfterRestart, DoubleTapBuysOnlyOneBooster) {
-    const Lives device;
-    device.live([](Life& life) {
-        drive::Driver& driver = life.driver;
-        startAlone(life, 4);
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        drive::Driver& driver = gameRun.driver;
+        startAlone(gameRun, 4);
         startTimedLevel(driver);
         ASSERT_LT(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
         ASSERT_LT(secondsLeft(), 90);
@@ -83,17 +83,17 @@ TEST(ShopAfterRestart, DoubleTapBuysOnlyOneBooster) {
         const int left = secondsLeft();
         driver.run(5);
         EXPECT_EQ(secondsLeft(), left);
-        EXPECT_EQ(life.textOf("amount") + " " + life.textOf("buy_button/price_txt"), "x1 29");
+        EXPECT_EQ(gameRun.textOf("amount") + " " + gameRun.textOf("buy_button/price_txt"), "x1 29");
 
         const rt::Point button = driver.at("buy_button");
         driver.tap(button);
         driver.tap(button);
         driver.run(4);
-        EXPECT_EQ(life.windows(), "") << "the second tap must not start another purchase, which would open the bank";
+        EXPECT_EQ(gameRun.windows(), "") << "the second tap must not start another purchase, which would open the bank";
         EXPECT_LT(secondsLeft(), left);
     });
-    device.live([](Life& life) {
-        startAlone(life, {});
+    device.run([](GameRun& gameRun) {
+        startAlone(gameRun, {});
         EXPECT_EQ(Main::player.coins(), 1);
         EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
     });

@@ -58,7 +58,7 @@ struct PendingPurchase : ShopTest, testing::WithParamInterface<Sale> {
 
 TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsChargedOnce) {
     const Sale& sale = GetParam();
-    world::join(world, {.level = 12, .gold = 200});
+    world::addPlayer(world, {.level = 12, .gold = 200});
     world::addLives(world::account(world, "fbm", "100000"), -2);
     startLoggedIn({.level = 12, .gold = 200});
     toMap();

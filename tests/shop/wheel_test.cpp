@@ -1,4 +1,4 @@
-#include "shop/Life.h"
+#include "shop/GameRun.h"
 
 #include "data/UserBoosters.h"
 #include "server/Connection.h"
@@ -22,7 +22,7 @@ void openWheel(ShopTest& game) {
 
 // Lets the player get spins only from the store: the free spin is used up, and spins are not sold for gold.
 void leaveOnlyTheStore(world::World& world) {
-    world::join(world, {.level = 11});
+    world::addPlayer(world, {.level = 11});
     world::account(world, "fbm", "100000").set("last_turn", world::World::now());
     world.state("wheel").set("price", 0);
 }
@@ -136,37 +136,37 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
 }
 
 TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
-    const Lives device;
-    device.live([](Life& life) {
-        leaveOnlyTheStore(life.world);
-        openWheel(life);
-        life.world.answer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
-        life.press("btnStore", 3);
-        EXPECT_EQ(life.finishedOrders(), 1);
-        EXPECT_TRUE(life.shows("The wheel got stuck"));
-        life.world.script("wheel", world::Response{"", 502});
-        life.press("btnSpin", 3);
-        life.world.answer("wheel", "error");
-        life.press("btnSpin", 3);
+    const RestartableDevice device;
+    device.run([](GameRun& gameRun) {
+        leaveOnlyTheStore(gameRun.world);
+        openWheel(gameRun);
+        gameRun.world.answer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
+        gameRun.press("btnStore", 3);
+        EXPECT_EQ(gameRun.finishedOrders(), 1);
+        EXPECT_TRUE(gameRun.shows("The wheel got stuck"));
+        gameRun.world.script("wheel", world::Response{"", 502});
+        gameRun.press("btnSpin", 3);
+        gameRun.world.answer("wheel", "error");
+        gameRun.press("btnSpin", 3);
         EXPECT_FALSE(WheelDialog::isRoll);
         EXPECT_EQ(Main::player.coins(), 30);
     });
-    device.live([](Life& life) {
-        openWheel(life);
-        life.world.state("wheel").set("next", 0);
-        life.press("btnSpin", 1);
-        life.back();
-        life.driver.resize(1920, 1080);
+    device.run([](GameRun& gameRun) {
+        openWheel(gameRun);
+        gameRun.world.state("wheel").set("next", 0);
+        gameRun.press("btnSpin", 1);
+        gameRun.back();
+        gameRun.driver.resize(1920, 1080);
         Dialog::hideAll();
-        life.driver.run(spinSeconds);
-        EXPECT_EQ(life.windows(), "WheelDialog WheelOfFortunePopup");
-        life.world.forgetRequests();
-        life.press("btnOk");
-        EXPECT_EQ(life.world.heard("game"), "up");
-        EXPECT_EQ(life.me()["user"]["coins"].integer(), 40);
+        gameRun.driver.run(spinSeconds);
+        EXPECT_EQ(gameRun.windows(), "WheelDialog WheelOfFortunePopup");
+        gameRun.world.forgetRequests();
+        gameRun.press("btnOk");
+        EXPECT_EQ(gameRun.world.heard("game"), "up");
+        EXPECT_EQ(gameRun.me()["user"]["coins"].integer(), 40);
         EXPECT_EQ(Main::player.coins(), 40);
         EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
-        EXPECT_NO_THROW(life.driver.at("btnStore"));
+        EXPECT_NO_THROW(gameRun.driver.at("btnStore"));
     });
 }
 

@@ -13,13 +13,13 @@ struct LoginPanelTest : MapTest {};
 } // namespace
 
 TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
-    world::join(world, {.level = 12});
+    world::addPlayer(world, {.level = 12});
     openMapAt(12);
     const Button& button = *Main::socNetworkPanelInstance->mainButton;
     const double beside = driver.find("btnGPlay")->x();
     EXPECT_EQ(button.frame(), "fbm");
     press("main_button", 2);
-    EXPECT_TRUE(reads("Get lives for free"));
+    EXPECT_TRUE(showsText("Get lives for free"));
     press("btnLogin", 10);
     ASSERT_TRUE(PellSocApi::isFb());
     EXPECT_FALSE(shows("main_button"));
@@ -43,7 +43,7 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
 TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
     startAsGuest(12, 90);
     enterMap();
-    world::join(world, {.level = 20, .gold = 500});
+    world::addPlayer(world, {.level = 20, .gold = 500});
     for (const char* const peer : {"fb", "game", "save"}) world.set({world::Condition::Late, 1.5}, peer);
     const double place = map().y();
     press("main_button", 2);
@@ -62,7 +62,7 @@ TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
 // The map updates its quests two seconds after the map has opened. This update must not hide the spinner of the login.
 TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
     startAsGuest(12);
-    world::join(world, {.level = 20});
+    world::addPlayer(world, {.level = 20});
     world.set({world::Condition::Late, 1.5});
     press("btnPlay", 1.5);
     ASSERT_TRUE(map().onStage());
@@ -77,7 +77,7 @@ TEST_F(LoginPanelTest, SpinnerDisappearsAfterFailedLogin) {
     press("main_button", 2);
     driver.setNetwork(rt::Network::Off);
     press("btnLogin", 2);
-    EXPECT_TRUE(reads(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(2);
     EXPECT_TRUE(PellSocApi::isNO());
     EXPECT_NO_THROW(driver.at("btnSettings"));

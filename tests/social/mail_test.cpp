@@ -116,7 +116,7 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     open<SendAskLifeRequestDialog>();
     tap("all");
     tap("btnSend", 1);
-    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(4);
     world.set({}, "game");
     world.forgetRequests();
@@ -137,12 +137,12 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     ASSERT_EQ(sent("request_friends").size(), 1u);
     EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001,100003,100005");
     EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), askLife);
-    EXPECT_TRUE(says("Request sent"));
+    EXPECT_TRUE(showsText("Request sent"));
     driver.run(4);
-    EXPECT_FALSE(says("Request sent")) << "there must be one message for all friends together, not one for each friend";
+    EXPECT_FALSE(showsText("Request sent")) << "there must be one message for all friends together, not one for each friend";
 
     open<SendAskLifeRequestDialog>();
-    EXPECT_TRUE(says("There is nobody to ask"));
+    EXPECT_TRUE(showsText("There is nobody to ask"));
 }
 
 TEST_F(FriendSelection, RequestToOpenLocationContainsLevelNumber) {
@@ -161,7 +161,7 @@ TEST_F(FriendSelection, RequestToOpenLocationContainsLevelNumber) {
     tap("list/friend_100001");
     loseNetwork();
     tap("btnSend", 1);
-    EXPECT_TRUE(SendOpenLocationRequestDialog::isOnScreen() && says(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(SendOpenLocationRequestDialog::isOnScreen() && showsText(LangManager::get("no_conn_label")));
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", Connection::FRIEND_REQUEST_UNLOCK));
 }
 
@@ -190,7 +190,7 @@ TEST_F(FriendSelection, FacebookInvitationsAreSentInGroupsOfThirty) {
     EXPECT_EQ(reported("events", "/ins/"), 3);
     EXPECT_EQ(reported("partner", "request"), 3);
     open<InviteRequestDialogMobile>();
-    EXPECT_TRUE(says("There is nobody to invite"));
+    EXPECT_TRUE(showsText("There is nobody to invite"));
 }
 
 TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
@@ -230,7 +230,7 @@ TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
     EXPECT_EQ(Main::player.life, 5);
     EXPECT_EQ(rows(), "mail_100003_6_1 ");
     EXPECT_EQ(UserMail::hasMail(), 1);
-    EXPECT_TRUE(says("Your lives are full"));
+    EXPECT_TRUE(showsText("Your lives are full"));
     ASSERT_EQ(sent("request_friends").size(), 1u)
         << "the player must thank the first friend, who has already got a life from the player";
     EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001");
@@ -244,11 +244,11 @@ TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
     openMail();
     world.set({world::Condition::Down}, "game");
     tap("mail_100001_6_1/btnAccept", 1);
-    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 ");
     loseNetwork();
     tap("mail_100002_6_1/btnAccept", 1);
-    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     EXPECT_EQ(UserMail::hasMail(), 2);
     EXPECT_EQ(Main::player.life, 4);
 }
@@ -260,13 +260,13 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
     openMail();
     world.set({world::Condition::Down}, "game");
     tap("gift_1/btnAccept", 1);
-    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     world.set({}, "game");
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
-        await([this] { return says("GIFTS FOR YOU!"); }, "the window with the gift's content");
+        await([this] { return showsText("GIFTS FOR YOU!"); }, "the window with the gift's content");
         driver.run(1);
-        EXPECT_EQ(says("x25") && says("x3"), gift == std::string("gift_1"));
+        EXPECT_EQ(showsText("x25") && showsText("x3"), gift == std::string("gift_1"));
         tap("share_button", 2);
     }
     EXPECT_EQ(Main::player.coins(), 130);

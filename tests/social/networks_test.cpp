@@ -61,7 +61,7 @@ struct SocialNetworks : WorldTest {
         driver.run(1);
     }
     void enter(const world::Player& who) {
-        world::join(world, who);
+        world::addPlayer(world, who);
         logIn(who.network);
         loadFriends(who.network);
     }
@@ -364,7 +364,7 @@ TEST_F(SocialNetworks, LongPlayerNamesAreShortened) {
     std::string lines;
     for (int i = 0; i < 20'000; ++i) lines += "a\n";
     for (const char* network : {"fbm", "vkm"}) {
-        world::join(world, {.network = network});
+        world::addPlayer(world, {.network = network});
         world::person(world, network, "100000").set("first_name", lines);
         enter({.network = network});
         ASSERT_TRUE(friends().me->first_name.starts_with("a a a"));
@@ -447,7 +447,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
 }
 
 TEST_F(SocialNetworks, FacebookStoryContainsLinkToItsDescription) {
-    world::join(world, {});
+    world::addPlayer(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});
     world.forgetRequests();
@@ -468,7 +468,7 @@ TEST_F(SocialNetworks, FacebookStoryContainsLinkToItsDescription) {
 
 TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     const VirtualScreen screen;
-    rt::device().web = rt::desktop::ownWebView();
+    rt::device().web = rt::desktop::embeddedWebView();
     if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
     const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
     // The login page first tries to open a foreign address, directly and through a redirect. The game must block both attempts.

@@ -1,4 +1,4 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 #include "runtime/display/Picture.h"
 #include "runtime/store/Stores.h"
 #include "server/AccountTest.h"
@@ -19,7 +19,7 @@ constexpr std::pair<const char*, Condition> faults[] = {{"NoConnection", {Condit
                                                         {"InvalidResponse", {Condition::Nonsense}}};
 
 // The player is at level 20 and has 500 gold. The player's social network has an outage, and all other servers work.
-struct Outage : AroundALevel {
+struct Outage : LevelDialogTest {
     void strike(const Condition& condition) { world.set(condition, player.network.substr(0, 2)); }
     void heal() { strike({}); }
     void setOnline(bool on) {
@@ -103,7 +103,7 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
 
 TEST_P(OutageAtGameStart, SavedProgressIsKept) {
     player = {.network = std::get<0>(GetParam()), .level = 20, .gold = 500};
-    world::join(world, player);
+    world::addPlayer(world, player);
     if (player.network == "fbm") world::openFacebookSession(world);
     driver.preparations.push_back([this] {
         storeGuestProgress(20, 500);

@@ -18,7 +18,7 @@ struct StuckFriends : WorldTest {
     const std::string tom = "100001";
 
     void openMapWithTomStuck() {
-        world::join(world, {.level = 5, .friends = 1});
+        world::addPlayer(world, {.level = 5, .friends = 1});
         accountOf(tom).set("jammed", true);
         accountOf(tom)["user"].set("level", 4);
         startLoggedIn({.level = 5, .friends = 1});
@@ -65,7 +65,7 @@ TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
 
 TEST_F(StuckFriends, RemainStuckIfPlayerTriesToHelpOffline) {
     openMapWithTomStuck();
-    world::join(world, {.level = 5, .friends = 2}); // another friend has started to play
+    world::addPlayer(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
     driver.setNetwork(rt::Network::Off);
     driver.run(12);

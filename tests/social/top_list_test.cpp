@@ -84,7 +84,7 @@ TEST_F(TopListTest, TappingHeartSendsLifeToFriend) {
 
     showList({{"100002", 90}});
     press("top_100002/heart");
-    EXPECT_TRUE(reads("already sent"));
+    EXPECT_TRUE(showsText("already sent"));
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
 }
 

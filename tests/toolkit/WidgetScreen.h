@@ -70,9 +70,9 @@ protected:
         }
     }
     template <class Test>
-    double secondsUntil(Test test, double patience = 10) {
+    double secondsUntil(Test test, double timeout = 10) {
         int frames = 0;
-        for (; !test() && frames < patience * 60; ++frames) driver.run(1 / 60.0);
+        for (; !test() && frames < timeout * 60; ++frames) driver.run(1 / 60.0);
         return frames / 60.0;
     }
     // Moves the finger to this point. `driver.hold` must have been called before.

@@ -2,8 +2,8 @@
 
 #include "app/GameShell.h"
 #include "base/Dim.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/display/Text.h"
 #include "social/SocNetworkButtonMobile.h"
 #include "toolkit/buttons/Button.h"
@@ -44,7 +44,7 @@ using Card = Window<Dialog>;
 using Popup = Window<BasePopUp>;
 struct Prize : Card {
     using Card::Card;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
 };
 
 // A fake of the game's screen behind the dialogs. It remembers whether the dialogs have frozen it.
@@ -55,7 +55,7 @@ struct Scene : Shell {
     bool isPlaying() const override { return playing; }
     void enter(bool game) {
         playing = game;
-        application().dispatch(SCREEN_LEFT);
+        application().dispatch(SCREEN_CLOSED);
     }
     bool frozen = false, playing = false;
 };
@@ -98,16 +98,16 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
 
 TEST_F(DialogTest, DialogPausesTimedLevel) {
     GameShell::install();
-    FieldBench bench(
+    TestLevel testLevel(
         quietField,
         rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
     driver.run(1.5);
     card("pause")->show();
     driver.run(0.6);
-    const int left = bench.main->gdata->timeLeft();
+    const int left = testLevel.main->gdata->timeLeft();
     EXPECT_LT(left, 30);
     driver.run(5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), left);
+    EXPECT_EQ(testLevel.main->gdata->timeLeft(), left);
 }
 
 TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {

@@ -98,7 +98,7 @@ TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
 }
 
 TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayPhotosFromOtherServers) {
-    const LoopbackServer silent([](const std::string&) { return LoopbackServer::hangUp; });
+    const LoopbackServer silent([](const std::string&) { return LoopbackServer::closeConnection; });
     rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
     const auto waiting = holder(), served = holder();

@@ -1,6 +1,6 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
-#include "app/Traveller.h"
+#include "app/SimulatedPlayer.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/EndGameDialogManager.h"
@@ -25,7 +25,7 @@ constexpr int size = BubbleField::FIELD_SIZE;
 constexpr Move firstSwap{3, 0, true}, secondSwap{3, 5, true}; // the swaps that the lesson of level 1 asks for
 constexpr const char* boosterButtons[] = {"pick", "locust", "plus1", "cat"};
 
-struct TutorialLessons : AroundALevel {
+struct TutorialLessons : LevelDialogTest {
     TutorialLessons() { withLessons = true; }
 
     // Opens the level for a player who has just reached it and owns every booster.
@@ -75,7 +75,7 @@ struct TutorialLessons : AroundALevel {
     // Does what the current step of the lesson asks the player to do.
     void endStepByTouches() {
         const auto booster = std::ranges::find_if(boosterButtons, [this](const char* name) { return reaches(name); });
-        if (booster != std::end(boosterButtons)) return Traveller(driver).useBooster(*booster);
+        if (booster != std::end(boosterButtons)) return SimulatedPlayer(driver).useBooster(*booster);
         if (const std::vector<Move> allowed = playing.movesOfLesson(); !allowed.empty()) return swipe(allowed.front());
         driver.tap(findCell(HelperHF::canMoveTo).value_or(rt::Point{5, 5}));
         driver.run(0.5);
@@ -128,7 +128,7 @@ TEST_F(TutorialLessons, FirstStepWaitsUntilTheOpenWindowCloses) {
     ASSERT_FALSE(HelperHF::onScreen);
     driver.press("btnAccept");
     ASSERT_TRUE(awaitStep());
-    EXPECT_TRUE(says("three tomatoes"));
+    EXPECT_TRUE(showsText("three tomatoes"));
     swipe(firstSwap);
     EXPECT_EQ(movesMade(), 1);
 }
@@ -138,7 +138,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     driver.press("btnPlay");
     awaitLevel();
     ASSERT_TRUE(awaitStep());
-    EXPECT_TRUE(says("three tomatoes"));
+    EXPECT_TRUE(showsText("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
     swipe({3, 1, false}); // the neighbour on the right is highlighted, but the player must not be able to move it
@@ -232,7 +232,7 @@ TEST_P(EveryTutorialLesson, CanBeCompletedByTouch) {
         while (awaitStep()) {
             const rt::Rect cook = driver.find("tutorial/helper")->boundsIn(rt::stage());
             EXPECT_GT(std::min(cook.x, cook.y), -1);
-            EXPECT_FALSE(says("tutor_TB2")) << "the cook must say the translated text and not its key";
+            EXPECT_FALSE(showsText("tutor_TB2")) << "the cook must say the translated text and not its key";
             EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "pieces must shake if and only if the step asks for a swap";
             endStepByTouches();
             driver.run(0.1);
@@ -251,7 +251,7 @@ TEST_F(TutorialLessons, ImpossibleStepIsSkipped) {
     ASSERT_TRUE(awaitStep());
     driver.tap({5, 5});
     ASSERT_TRUE(awaitStep()) << "the lesson must skip the second step and show the third step";
-    EXPECT_TRUE(says("your turn")) << "texts on the screen:\n" << driver.texts();
+    EXPECT_TRUE(showsText("your turn")) << "texts on the screen:\n" << driver.texts();
 }
 
 TEST_F(TutorialLessons, LevelTimerIsPausedDuringALesson) {
@@ -313,7 +313,7 @@ TEST_F(TutorialLessons, OverlayAdaptsToScreenRotation) {
     const rt::Rect shade = driver.find("tutorial/shade")->boundsIn(rt::stage());
     EXPECT_TRUE(shade.contains({1, 1}) && shade.contains({1919, 1079}));
     EXPECT_TRUE(isCovered(middleOf(2, 1)));
-    EXPECT_TRUE(says("three tomatoes"));
+    EXPECT_TRUE(showsText("three tomatoes"));
     swipe(firstSwap);
     EXPECT_EQ(movesMade(), 1);
 }

@@ -59,7 +59,7 @@ void win(Call& call, int level, int score) {
     if (level != call.account["user"]["level"].integer()) return;
     if (level < lastLevel()) {
         call.account["user"].set("level", level + 1);
-        giveWhatOpens(call.account, level + 1);
+        giveUnlockedBooster(call.account, level + 1);
     }
     for (const char* past : {"failures", "jammed", "helped_by"}) call.account.remove(past);
 }

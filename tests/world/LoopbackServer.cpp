@@ -93,7 +93,7 @@ void LoopbackServer::serve(int caller) {
             if (ended_ || (rests_ && request.empty()) || !receive(caller, request)) return;
         ++requests_;
         reply = answer_(request);
-        if (reply != hangUp) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
+        if (reply != closeConnection) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
         while (reply.empty() && !ended_ && receive(caller, request)) {
         }
     } while (keepsLineOpen(reply));

@@ -14,7 +14,7 @@ class LoopbackServer {
 public:
     // If `answer` returns this text, the server closes the connection without a response. If `answer` returns an empty text, the
     // connection stays open without a response.
-    static constexpr const char* hangUp = "\n";
+    static constexpr const char* closeConnection = "\n";
 
     // If `port` is 0 or not free, the server uses another port that is free.
     explicit LoopbackServer(std::function<std::string(const std::string& request)> answer, int port = 0);

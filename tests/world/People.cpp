@@ -123,7 +123,7 @@ int lastLevel() {
     return last;
 }
 
-void join(World& world, const Player& player) {
+void addPlayer(World& world, const Player& player) {
     const auto locked = world.lock();
     const Value himself = makePerson(world, player.network, player.id, true);
     if (!hasAccount(world, player.network, player.id)) {
@@ -149,7 +149,7 @@ void join(World& world, const Player& player) {
 
 std::string nextLogin(World& world, const std::string& network) {
     const auto locked = world.lock();
-    if (!world.state("next logins").has(network)) join(world, {.network = network});
+    if (!world.state("next logins").has(network)) addPlayer(world, {.network = network});
     return world.state("next logins")[network].text();
 }
 

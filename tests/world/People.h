@@ -19,7 +19,7 @@ struct Player {
 
 // Creates the player, the player's friends, and their accounts if they do not exist. This player will be the next to log in to
 // the social network.
-void join(World& world, const Player& player);
+void addPlayer(World& world, const Player& player);
 // Returns the id of the player who will log in to this social network next. Creates a default player if `join` was not called for
 // this network.
 std::string nextLogin(World& world, const std::string& network);

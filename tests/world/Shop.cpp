@@ -152,7 +152,7 @@ void give(const Value& account, int item, int count) {
     hand(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
 }
 
-void giveWhatOpens(const Value& account, int level) {
+void giveUnlockedBooster(const Value& account, int level) {
     for (const int booster : {Pick, Locust, PlusOne, Cat})
         if (catalogue(std::to_string(booster))["need"].integer() == level) give(account, booster, 1);
 }

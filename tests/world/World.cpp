@@ -117,7 +117,7 @@ std::string World::serve(const std::string& bytes) {
     switch (condition(request.peer).kind) {
     case Condition::Up:
     case Condition::Late: break;
-    case Condition::Down: return LoopbackServer::hangUp;
+    case Condition::Down: return LoopbackServer::closeConnection;
     case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
     case Condition::Nonsense: return nonsense().bytes();
     case Condition::Fault: {

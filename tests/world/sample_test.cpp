@@ -1,4 +1,4 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
 #include "server/Connection.h"
 #include "social/mail/MailDialog.h"
@@ -8,7 +8,7 @@ using namespace hollyfen;
 
 namespace {
 
-struct ExampleTest : AroundALevel {};
+struct ExampleTest : LevelDialogTest {};
 
 } // namespace
 

@@ -1,6 +1,6 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
@@ -21,7 +21,7 @@ using rt::Value;
 
 namespace {
 
-struct SimulatedGameServer : AroundALevel {
+struct SimulatedGameServer : LevelDialogTest {
     // Runs one player's game in a child process. The simulated servers stay in the parent process, so several players can use
     // them one after another.
     void play(const std::string& id, const std::function<void()>& actions) {
@@ -97,14 +97,14 @@ TEST_F(SimulatedGameServer, RejectsWrongSignature) {
 
 TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     const std::string ann = "111111", ben = "222222";
-    world::join(world, {.id = ann, .level = 7, .friends = 0});
-    world::join(world, {.id = ben, .level = 7, .friends = 1});
+    world::addPlayer(world, {.id = ann, .level = 7, .friends = 0});
+    world::addPlayer(world, {.id = ben, .level = 7, .friends = 1});
     world::addLives(accountOf(ann), -5);
     const auto answerTheMail = [this](const char* line) {
         goToMap();
         driver.press("btnMail");
         await<MailDialog>();
-        EXPECT_TRUE(says(line));
+        EXPECT_TRUE(showsText(line));
         driver.press("btnAccept");
         driver.run(2);
         EXPECT_FALSE(MailDialog::existing());
@@ -133,10 +133,10 @@ TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);
     std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "referrer=letter"};
-    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error)
+    EXPECT_THROW(ServerConfig::choose(arguments), std::runtime_error)
         << "the game must refuse to start if the file with the addresses does not exist";
     std::ofstream(arguments[1]) << rt::json::write(own);
-    driver.preparations.push_back([&] { Deployment::choose(arguments); });
+    driver.preparations.push_back([&] { ServerConfig::choose(arguments); });
     startLoggedIn({.level = 7});
     EXPECT_EQ(arguments.size(), 1u);
     EXPECT_EQ(world.heard("config"), "");

@@ -32,7 +32,7 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
     inParallel(archives.size(), [&](std::size_t i) {
         const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i));
         std::vector<rt::zip::Entry> entries;
-        Ingredients content;
+        SourceDigest content;
         for (const auto& [path, file] : files) {
             entries.push_back({path, readFile(file)});
             content.add(path, entries.back().data);
@@ -50,7 +50,7 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
 
     // Write the list of archives last, so that it never names a missing archive. If the list's version has not changed, the game
     // downloads nothing.
-    Ingredients all;
+    SourceDigest all;
     for (const std::string& line : lines) all.add(device, line);
     writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",
                                                       HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));

@@ -3,7 +3,7 @@
 #include "Clip.h"
 #include "Drawing.h"
 #include "LayoutFiles.h"
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,10 +41,10 @@ void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     rt::TextFormat format{"Manrope", 13, chalk};
     format.weight = 600;
     format.wrap = false;
-    // Draw the text into an empty bitmap first. Lettering draws behind existing pixels, so the sheet's background would hide the
+    // Draw the text into an empty bitmap first. TextLayout draws behind existing pixels, so the sheet's background would hide the
     // text.
     rt::Bitmap line(sheetWidth, titleHeight);
-    rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
+    rt::TextLayout(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
 }
 

@@ -4,7 +4,7 @@
 #include "runtime/data/Json.h"
 #include "runtime/data/Utf8.h"
 #include "runtime/data/Xml.h"
-#include "runtime/display/Lettering.h"
+#include "runtime/display/TextLayout.h"
 
 #include <cmath>
 #include <fmt/format.h>
@@ -50,8 +50,8 @@ FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().st
 }
 
 FontRecipe::Made FontRecipe::draw(double scale) const {
-    static std::mutex lettering; // text rendering is not thread-safe
-    const std::lock_guard lock(lettering);
+    static std::mutex textLayout; // text rendering is not thread-safe
+    const std::lock_guard lock(textLayout);
     struct Letter {
         rt::Bitmap picture{0, 0};
         int x = 0, y = 0; // position of `picture`, relative to the upper left corner of the line
@@ -61,15 +61,15 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
     std::vector<Cell> cells;
     for (const char32_t code : letters_) {
         const double room = format_.size * 10;
-        const rt::Lettering lettering(rt::utf8::encode(code), format_, rt::TextFit::None, room, room);
+        const rt::TextLayout textLayout(rt::utf8::encode(code), format_, rt::TextFit::None, room, room);
         Letter letter;
-        letter.advance = lettering.bounds().width * scale;
-        if (!lettering.empty()) {
-            const rt::Rect ink = lettering.inked(effects_, scale);
+        letter.advance = textLayout.bounds().width * scale;
+        if (!textLayout.empty()) {
+            const rt::Rect ink = textLayout.paintedBounds(effects_, scale);
             letter.x = int(std::floor(ink.left() * scale)), letter.y = int(std::floor(ink.top() * scale));
             letter.picture =
                 rt::Bitmap(int(std::ceil(ink.right() * scale)) - letter.x, int(std::ceil(ink.bottom() * scale)) - letter.y);
-            lettering.draw(letter.picture, {letter.x / scale, letter.y / scale}, effects_, scale);
+            textLayout.draw(letter.picture, {letter.x / scale, letter.y / scale}, effects_, scale);
         }
         cells.push_back({letter.picture.width() + gap, letter.picture.height() + gap});
         drawn.push_back(std::move(letter));

@@ -67,7 +67,7 @@ private:
         std::vector<std::pair<fs::path, double>> sets{{work_ / "HD", 1}};
         if (atlas.smallScale != 1) sets.emplace_back(work_ / "SD", atlas.smallScale);
 
-        Ingredients ingredients = tools_;
+        SourceDigest ingredients = tools_;
         ingredients.addFolder(folder);
         ingredients.add("missing", readFile(missing));
         bool complete = true;
@@ -147,7 +147,7 @@ private:
 
     fs::path art_, data_, beside_, work_;
     Marks marks_;
-    Ingredients tools_;
+    SourceDigest tools_;
     std::vector<FontRecipe> fonts_;
     std::vector<AtlasEntry> atlases_ = listedAtlases();
 };

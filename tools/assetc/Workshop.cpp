@@ -57,15 +57,15 @@ void inParallel(std::size_t count, const std::function<void(std::size_t)>& work)
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 
-void Ingredients::add(std::string_view name, std::string_view content) {
+void SourceDigest::add(std::string_view name, std::string_view content) {
     all_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content));
 }
 
-void Ingredients::addFolder(const fs::path& folder) {
+void SourceDigest::addFolder(const fs::path& folder) {
     for (const fs::path& file : filesBelow(folder)) add(file.lexically_relative(folder).string(), readFile(file));
 }
 
-std::string Ingredients::digest() const { return rt::sha1(all_); }
+std::string SourceDigest::digest() const { return rt::sha1(all_); }
 
 bool Marks::fresh(const std::string& product, const std::string& digest) const {
     const fs::path mark = folder_ / product;

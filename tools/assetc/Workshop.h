@@ -28,7 +28,7 @@ std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extens
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
 // Computes one digest of all source files from which a product, such as an atlas, is made.
-class Ingredients {
+class SourceDigest {
 public:
     void add(std::string_view name, std::string_view content);
     void addFolder(const fs::path& folder);

@@ -27,7 +27,7 @@ constexpr std::size_t fewLevels = 30; // if there are at most this many levels, 
 constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
 
 void startGame() {
-    rt::stage().above().add(rt::make<PrePreloaderMobile>());
+    rt::stage().overlay().add(rt::make<PrePreloaderMobile>());
     const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
     for (int second = 0; second < 30 && !isReady(); ++second) rt::app().pass(1);
     if (!isReady()) throw std::runtime_error("The game does not start. Its assets may be missing: build the target \"assets\".");
@@ -61,7 +61,7 @@ void addHeading(rt::Sprite& card, const Game& level) {
 
 rt::Bitmap cardOf(const rt::Value& record) {
     rt::seedRandom(1);
-    const auto card = rt::stage().above().add(rt::make<rt::Sprite>());
+    const auto card = rt::stage().overlay().add(rt::make<rt::Sprite>());
     card->add(rt::make<rt::Quad>(cardWidth, cardHeight, soil));
     const auto level = card->add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
     level->setPosition(margin - BubbleMain::FIELD_X, heading + 4 - BubbleMain::FIELD_Y);

@@ -79,7 +79,7 @@ std::size_t stepThatSticks(BubbleMain& level) {
         if (!field.weCanMove()) return step + 1;
         const std::vector<Swap> swaps = swapsOf(field, *level.gdata->suggestCord_step[step]);
         if (swaps.empty()) return step + 1;
-        const Swap swap = swaps[std::size_t(rt::looks().below(int(swaps.size())))];
+        const Swap swap = swaps[std::size_t(rt::visualRandom().below(int(swaps.size())))];
         BaseBall& piece = *field.getCellByPosition(swap.from).ball();
         field.click(piece);
         field.click(piece, true, !swap.down, swap.down);

@@ -44,7 +44,7 @@ void tell(const char* what, int number = 0, const char* text = "") {
 
 class Page {
 public:
-    void obey(const std::string& line);
+    void execute(const std::string& line);
 
 private:
     void open(Window parent);
@@ -193,7 +193,7 @@ void Page::tellLocation() {
     tell("at", webkit_web_view_can_go_back(view_), url);
 }
 
-void Page::obey(const std::string& line) {
+void Page::execute(const std::string& line) {
     std::istringstream words(line);
     std::string what, rest;
     words >> what >> std::ws;
@@ -213,7 +213,7 @@ gboolean readChannel(int, GIOCondition, void* page) {
     if (got <= 0) std::_Exit(0); // the game has ended or has closed the page
     heard.append(bytes, std::size_t(got));
     for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
-        static_cast<Page*>(page)->obey(heard.substr(0, end));
+        static_cast<Page*>(page)->execute(heard.substr(0, end));
     return G_SOURCE_CONTINUE;
 }
 

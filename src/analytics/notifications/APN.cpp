@@ -33,7 +33,7 @@ struct Listener : rt::Owner {
     }
 };
 
-Value whoIsThis() {
+Value playerInfo() {
     const bool guest = PellSocApi::isNO();
     Value player = Value::record();
     Connection::setIDs(player);
@@ -65,13 +65,13 @@ void APN::subscribe(std::function<void()> onDone) {
     push.on(Push::TOKEN, &listener, &Listener::onToken);
     push.on(Push::REFUSED, &listener, &Listener::onRefused);
     push.on(Push::OPENED, &listener, &Listener::onOpened);
-    push.enroll(collectors::settings()["push_sender"].text());
+    push.requestToken(collectors::settings()["push_sender"].text());
 }
 
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
     if (const auto done = std::exchange(pending, {})) done();
-    Value fields = whoIsThis();
+    Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::query(Connection::PUSH_TOKEN_URL, fields), rt::forever(),
                     [sent = token](const rt::HttpResult& result) {

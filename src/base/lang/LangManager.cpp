@@ -130,7 +130,7 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
 }
 
 std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
-    return keys.empty() ? std::string() : keys[std::size_t(rt::looks().below(int(keys.size())))];
+    return keys.empty() ? std::string() : keys[std::size_t(rt::visualRandom().below(int(keys.size())))];
 }
 
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {

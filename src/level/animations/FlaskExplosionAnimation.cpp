@@ -21,7 +21,7 @@ void FlaskExplosionAnimation::start() {
         PivotPoint::setToPoint(*flask, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
         rt::Clock& clock = animationClock();
         const double scale = flask->scaleX();
-        clock.tween(flask.get(), 2 * liftSeconds).rotation(rt::looks().between(-widestTurn, widestTurn));
+        clock.tween(flask.get(), 2 * liftSeconds).rotation(rt::visualRandom().between(-widestTurn, widestTurn));
         clock.tween(flask.get(), liftSeconds, rt::Ease::OutQuad)
             .scale(scale * liftScale)
             .onComplete([&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scale(scale); });

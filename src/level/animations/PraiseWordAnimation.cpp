@@ -49,7 +49,7 @@ void PraiseWordAnimation::glow() {
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,
-                                     word_->height() * (rt::looks().unit() - 0.5));
+                                     word_->height() * (rt::visualRandom().unit() - 0.5));
 }
 
 } // namespace hollyfen

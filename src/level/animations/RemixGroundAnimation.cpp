@@ -53,7 +53,7 @@ void RemixGroundAnimation::sink(const BallPtr& piece) {
 }
 
 void RemixGroundAnimation::tremble() {
-    const auto shift = [] { return rt::looks().between(-trembling, trembling); };
+    const auto shift = [] { return rt::visualRandom().between(-trembling, trembling); };
     for (std::size_t i = 0; i < pieces_.size(); ++i) pieces_[i]->setPosition(pits_[i].x + shift(), pits_[i].y + shift());
 }
 
@@ -67,9 +67,9 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::rules(), not those
-        // of rt::looks().
-        const double seconds = shortestRise + rt::rules().unit();
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
+        // not those of rt::visualRandom().
+        const double seconds = shortestRise + rt::gameplayRandom().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);
         piece->setScale(sprout);

@@ -44,7 +44,7 @@ void SnowAnimation::wave() {
 }
 
 void SnowAnimation::fall(rt::Picture& flake) {
-    rt::Random& chance = rt::looks();
+    rt::Random& chance = rt::visualRandom();
     flake.setVisible(true);
     flake.setRotation(0);
     flake.setScale(chance.between(smallest, largest));

@@ -49,7 +49,7 @@ void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, 
     rt::Clock& clock = animationClock();
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
-        .rotation(rt::looks().between(-widestTurn, widestTurn))
+        .rotation(rt::visualRandom().between(-widestTurn, widestTurn))
         .onUpdate(owned([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
     clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
         .scale(scaleAtTop((to - from).length()))

@@ -104,7 +104,7 @@ void BaseBall::showHint() {
     shake();
     hintRepetition_ = rt::clock().every(secondsBetweenShakes, this, [this] {
         rt::timers().cancel(hintWait_);
-        hintWait_ = rt::timers().after(rt::looks().below(longestShakeDelay), this, [this] { shake(); });
+        hintWait_ = rt::timers().after(rt::visualRandom().below(longestShakeDelay), this, [this] { shake(); });
     });
 }
 
@@ -179,7 +179,7 @@ void BaseBall::addEffectPreciousCollect() {
     const auto flash = rt::make<rt::Picture>(pictures.one("ball_destroy"));
     flash->setPivot(flash->localBounds().centre().x, flash->localBounds().centre().y);
     flash->setPosition(centre.x, centre.y);
-    flash->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
+    flash->setRotation(rt::visualRandom().between(0, 2 * std::numbers::pi));
     flash->setScale(flashStart);
     flash->setBlend(rt::Blend::Screen);
     flash->setTouchable(false);

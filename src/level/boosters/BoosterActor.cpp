@@ -22,15 +22,15 @@ rt::Sprite& boosterLayer() { return Root3d::instance ? Root3d::instance->gameCon
 rt::Point screenPointOf(rt::Point inField) { return BubbleField::getInstance()->convert(inField, boosterLayer()); }
 rt::Point screenPointOf(const BubbleCell& cell) { return screenPointOf(cell.getCenterPoint()); }
 
-bool BoosterActor::boosterPlay() { return ofLevel<PlayingBoosters>().count > 0; }
+bool BoosterActor::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
 
 void BoosterActor::beginPlay() {
-    if (!std::exchange(playing_, true)) ++ofLevel<PlayingBoosters>().count;
+    if (!std::exchange(playing_, true)) ++levelPart<PlayingBoosters>().count;
     BubbleMain::getInstance()->pauseTimeForHelper(true);
 }
 
 void BoosterActor::endPlay() {
-    if (std::exchange(playing_, false)) --ofLevel<PlayingBoosters>().count;
+    if (std::exchange(playing_, false)) --levelPart<PlayingBoosters>().count;
     BubbleMain::getInstance()->pauseTimeForHelper(false);
 }
 
@@ -44,7 +44,7 @@ void BoosterActor::onLeave() {
 }
 
 void BoosterActor::playOnce(SkelObject& figure, const char* state) {
-    BoosterCursorView::handOver(figure);
+    BoosterCursorView::morphInto(figure);
     LevelState::present().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }

@@ -33,7 +33,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
     return holder;
 }
 
-void BoosterCursorView::handOver(SkelObject& actor) {
+void BoosterCursorView::morphInto(SkelObject& actor) {
     if (!hovering || !hovering->onStage()) return;
     const rt::Point place = actor.position();
     const double scale = actor.scaleX();

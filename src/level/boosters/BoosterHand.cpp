@@ -44,7 +44,7 @@ BallPtr copyOf(const BaseBall& piece) {
 
 } // namespace
 
-rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return ofLevel<ReadyHand>().hand; }
+rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyHand>().hand; }
 
 void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
     Log::add("BoosterHand.step", stateName());

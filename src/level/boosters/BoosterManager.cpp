@@ -113,7 +113,7 @@ void Flow::arm() {
     FloatingWordsLayer::superwords("booster_name_" + armed_->id);
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
     listenTimer_ = rt::timers().after(listenDelay, this, [this] { listen(); });
-    BoosterUse::sendTutorialAside();
+    BoosterUse::hideTutorialGuide();
 }
 
 void Flow::listen() {
@@ -229,23 +229,23 @@ void BoosterManager::onUpdateDone() {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) { ofLevel<Flow>().proceedTouch(booster); }
+void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) { levelPart<Flow>().proceedTouch(booster); }
 
 void BoosterManager::deactivateManualBooster() {
-    if (!HelperHF::onScreen && !HelperHF::noNoGodPleasesNoNoooooClick) ofLevel<Flow>().disarm();
+    if (!HelperHF::onScreen && !HelperHF::noNoGodPleasesNoNoooooClick) levelPart<Flow>().disarm();
 }
 
 void BoosterManager::upCursor() {
-    const Flow& flow = ofLevel<Flow>();
+    const Flow& flow = levelPart<Flow>();
     if (flow.cursor) boosterLayer().add(flow.cursor->shared());
     if (flow.actor) flow.actor->upCursor();
 }
 
-BoosterCursor* BoosterManager::getCursor() { return ofLevel<Flow>().cursor.get(); }
-int BoosterManager::useCount() { return ofLevel<Flow>().useCount; }
+BoosterCursor* BoosterManager::getCursor() { return levelPart<Flow>().cursor.get(); }
+int BoosterManager::useCount() { return levelPart<Flow>().useCount; }
 
 void BoosterManager::destructor() {
-    ofLevel<Flow>().disarm();
+    levelPart<Flow>().disarm();
     purchaiseBoosterOnServer = false;
     completeTimerWait();
 }

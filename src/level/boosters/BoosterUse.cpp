@@ -40,7 +40,7 @@ void BoosterUse::giveFiveMoves() {
     BubbleMain::getInstance()->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(fiveMoves)));
 }
 
-void BoosterUse::sendTutorialAside() {
+void BoosterUse::hideTutorialGuide() {
     if (!HelperHF::onScreen) return;
     HelperHF::hideBigArrow();
     HelperHF::hideCat();

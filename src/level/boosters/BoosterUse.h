@@ -13,7 +13,7 @@ struct BoosterUse {
     // playPlusOne() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do that.
     static void playPlusOne();
     static void giveFiveMoves();
-    static void sendTutorialAside(); // hides the arrow and the cook of the tutorial while the player aims a booster
+    static void hideTutorialGuide(); // hides the arrow and the cook of the tutorial while the player aims a booster
 };
 
 } // namespace hollyfen

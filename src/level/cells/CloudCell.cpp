@@ -39,7 +39,7 @@ void CloudCell::created() {
     cloud_->setTouchable(false);
     cloud_->setScale(cloudScale);
     cloud_->setX(cloudX);
-    const double startDelay = delayStep * rt::looks().below(delaySteps);
+    const double startDelay = delayStep * rt::visualRandom().below(delaySteps);
     switch (phase_) {
     case 1: return buildDark(startDelay);
     case 2: return buildMiddle(startDelay);
@@ -74,8 +74,9 @@ void CloudCell::buildMiddle(double startDelay) {
 }
 
 void CloudCell::drip() {
-    if (!rt::looks().chance(dropChance)) return;
-    const double x = dropBand.x + dropBand.width * rt::looks().unit(), y = dropBand.y + dropBand.height * rt::looks().unit();
+    if (!rt::visualRandom().chance(dropChance)) return;
+    const double x = dropBand.x + dropBand.width * rt::visualRandom().unit(),
+                 y = dropBand.y + dropBand.height * rt::visualRandom().unit();
     ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
 }
 

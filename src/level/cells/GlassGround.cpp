@@ -42,7 +42,7 @@ void GlassGround::shimmer(rt::DisplayObject& top) {
     rt::clock()
         .tween(&top, fadeSeconds, rt::Ease::InQuad)
         .alpha(brightest)
-        .delay(longestWait * rt::looks().unit())
+        .delay(longestWait * rt::visualRandom().unit())
         .repeat(0)
         .reverse();
 }

@@ -34,7 +34,7 @@ void sway(rt::DisplayObject& reeds, const Layer& layer) {
     rt::clock()
         .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
         .rotation(layer.angle)
-        .delay(rt::looks().unit())
+        .delay(rt::visualRandom().unit())
         .repeat(0)
         .reverse();
 }

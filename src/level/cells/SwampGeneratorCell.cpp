@@ -42,7 +42,7 @@ void SwampGeneratorCell::created() {
 
 void SwampGeneratorCell::emit() {
     for (const Emission& emission : emissions)
-        if (rt::looks().chance(lively_ ? emission.lively : emission.soft))
+        if (rt::visualRandom().chance(lively_ ? emission.lively : emission.soft))
             ParticleManager::createParticles(*mistPoint_, emission.preset);
 }
 

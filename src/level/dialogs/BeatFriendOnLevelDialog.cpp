@@ -30,7 +30,7 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
 void BeatFriendOnLevelDialog::fill() {
     setTextOf("header", levelTitle(level_));
     setTextOf("title", LangManager::get("beat_friend_on_level"));
-    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::shareOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 
     setTextOf("winner_name", playersFirstName());
     setTextOf("winner_score", pointsOf(playersBest()));
@@ -60,7 +60,7 @@ void BeatFriendOnLevelDialog::onShowCompleteHandler() {
 }
 
 void BeatFriendOnLevelDialog::onShare() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "share_button")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
     const std::string message =
         LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"), best_.firstName + " " + best_.secondName);
     SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});

@@ -54,7 +54,7 @@ void BoosterUnlockedDialog::checkBoosterOpen(int wonLevel) {
 }
 
 void BoosterUnlockedDialog::showBooster(std::shared_ptr<Booster> booster) {
-    BoosterUnlockedDialog& window = unused();
+    BoosterUnlockedDialog& window = newWindow();
     window.booster_ = std::move(booster);
     window.boasts_ = Main::player.level() > lastLevelWithoutBoast;
     window.show();
@@ -62,7 +62,7 @@ void BoosterUnlockedDialog::showBooster(std::shared_ptr<Booster> booster) {
 
 void BoosterUnlockedDialog::showAdLinkGift(const rt::Value& gifts) {
     if (!gifts.isList() || gifts.empty()) return;
-    BoosterUnlockedDialog& window = unused();
+    BoosterUnlockedDialog& window = newWindow();
     window.gifts_ = gifts;
     window.show();
 }
@@ -74,7 +74,7 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 void BoosterUnlockedDialog::fill() {
     addMagicRays();
     booster_ ? fillBooster() : fillGifts();
-    SocialButtons::boastOrContinue(*this, "ok_button", boasts_, "button_say"_text, [this] { onShare(); });
+    SocialButtons::shareOrContinue(*this, "ok_button", boasts_, "button_say"_text, [this] { onShare(); });
 }
 
 void BoosterUnlockedDialog::fillBooster() {
@@ -115,7 +115,7 @@ void BoosterUnlockedDialog::onShowCompleteHandler() {
 // -- buttons
 
 void BoosterUnlockedDialog::onShare() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "ok_button")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "ok_button")) return;
     const std::string message = LangManager::get(byGender("posting_i_open_man", "posting_i_open_woman")) + " " +
                                 LangManager::get(isAmulet() ? "posting_amulet_explore" : "posting_common_explore");
     SocialButtons::post(*this, {message, postPictureOf(*booster_), "boosterUnlock"});

@@ -19,12 +19,12 @@ public:
 protected:
     std::string parseUIClass() const override { return "BoosterUnlockedDialogMobile"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
 
 private:
-    static BoosterUnlockedDialog& unused() { return isOpen() ? another() : getInstance(); }
+    static BoosterUnlockedDialog& newWindow() { return isOpen() ? another() : getInstance(); }
     bool isAmulet() const;
     void fillBooster();
     void fillGifts();

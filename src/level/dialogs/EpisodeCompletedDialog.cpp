@@ -32,14 +32,14 @@ std::string status() {
 
 } // namespace
 
-void EpisodeCompletedDialog::tellOf(int location) {
+void EpisodeCompletedDialog::showForLocation(int location) {
     location_ = location;
     getInstance().show();
 }
 
 void EpisodeCompletedDialog::fill() {
     if (hasChild("play_button"))
-        SocialButtons::boastOrContinue(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
+        SocialButtons::shareOrContinue(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
     showLocation();
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
@@ -64,7 +64,7 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
 }
 
 void EpisodeCompletedDialog::onShare() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "play_button")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "play_button")) return;
     PellSocApi::api->setUserStatus(status(), {});
     location_ = completedLocation();
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);

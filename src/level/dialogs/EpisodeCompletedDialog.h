@@ -7,7 +7,7 @@ namespace hollyfen {
 // Tells the player that they have won the last level of a location.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
-    static void tellOf(int location);
+    static void showForLocation(int location);
 
 protected:
     std::string parseUIClass() const override {
@@ -15,7 +15,7 @@ protected:
     }
     void fill() override;
     // Returns false, because the player must see this message even if they leave the map before the dialog has appeared.
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

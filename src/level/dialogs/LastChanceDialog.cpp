@@ -47,7 +47,7 @@ void LastChanceDialog::use() {
     setBusy(true);
     LevelLoadingPanel::getInstance().hold();
     const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
-        LevelLoadingPanel::getInstance().letGo(); // must always be called, even if this dialog no longer exists
+        LevelLoadingPanel::getInstance().release(); // must always be called, even if this dialog no longer exists
         if (window) window->onItemTaken();
     };
     Connection::updateBooster(rt::Value(item_->id).integer(), {rt::forever(), taken});

@@ -131,7 +131,7 @@ TopPanelDialog::Ranked LevelCompletedResultsDialog::ranked() const { return {rec
 // -- Sharing
 
 void LevelCompletedResultsDialog::onShare() {
-    if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
+    if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
     const std::string message = LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_),
                                                      std::to_string(score_) + "%", record_->level);
     SocialButtons::post(*this, {message, WallPostImageType::ofStars(starCount_), "levelComplete", record_->level});

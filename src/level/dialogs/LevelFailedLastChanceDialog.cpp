@@ -149,7 +149,7 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
-                                        dailyGifts[rt::looks().below(int(std::size(dailyGifts)))]);
+                                        dailyGifts[rt::visualRandom().below(int(std::size(dailyGifts)))]);
     Connection::useViralHelp(level, {this, [this](bool) { onHelped(); }});
     Connection::ask3Moves(friendId);
     enableAsk(false);

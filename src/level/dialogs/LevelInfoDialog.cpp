@@ -4,10 +4,10 @@
 #include "app/Main.h"
 #include "data/Userlevels.h"
 #include "level/Game.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/StartLevelOnTime.h"
-#include "level/dialogs/WayOut.h"
 #include "level/dialogs/Wording.h"
 #include "level/dialogs/targets/QuestConditions.h"
 #include "map/MainPanel.h"
@@ -129,7 +129,7 @@ void LevelInfoDialog::hide() {
 
 void LevelInfoDialog::onHideCompleteHandler() {
     if (starts_) startLevel();
-    WayOut::handTopToPanel(level_);
+    LevelNavigation::passScoresToPanel(level_);
     Dialog::onHideCompleteHandler();
     StuckManager::instance().updateStuckList();
 }
@@ -145,7 +145,7 @@ void LevelInfoDialog::destruct() {
 
 void LevelInfoDialog::startLevel() {
     kept = level_;
-    WayOut::intoLevel(level_);
+    LevelNavigation::openLevel(level_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
     if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
     payForStart();
@@ -154,7 +154,7 @@ void LevelInfoDialog::startLevel() {
 }
 
 void LevelInfoDialog::restartLevel() {
-    if (WayOut::hasLife()) return payForStart([] { WayOut::intoLevel(kept); });
+    if (LevelNavigation::hasLife()) return payForStart([] { LevelNavigation::openLevel(kept); });
     Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
     NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
 }

@@ -3,8 +3,8 @@
 #include "app/Display.h"
 #include "base/lang/LangManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/SocialButtons.h"
-#include "level/dialogs/WayOut.h"
 #include "map/Map.h"
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/dialogs/MinerDialog.h"
@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 void offerMiniGame() {
-    if (!WayOut::hasLife() && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
+    if (!LevelNavigation::hasLife() && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
 }
 
 } // namespace
@@ -45,7 +45,7 @@ void RetryLevelDialog::okHandler() {
 }
 
 void RetryLevelDialog::onInvite() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "btnInvite")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnInvite")) return;
     invites_ = true;
     hide();
 }
@@ -60,11 +60,12 @@ void RetryLevelDialog::onHideCompleteHandler() {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
         rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        WayOut::toMap([level = level, invites = invites_] { // the following calls may open dialogs, which must appear on the map
-            WheelOfFortuneManager::instance().checkFailLevel(level);
-            if (invites) InviteRequestDialogMobile::getInstance().show();
-            offerMiniGame();
-        });
+        LevelNavigation::toMap(
+            [level = level, invites = invites_] { // the following calls may open dialogs, which must appear on the map
+                WheelOfFortuneManager::instance().checkFailLevel(level);
+                if (invites) InviteRequestDialogMobile::getInstance().show();
+                offerMiniGame();
+            });
     }
     Dialog::onHideCompleteHandler();
 }

@@ -21,13 +21,13 @@ SocNetworkButtonMobile* SocialButtons::offerConnect(Dialog& window, const char* 
     return connect->parent() ? connect.get() : nullptr;
 }
 
-bool SocialButtons::reachesFriends(Dialog& window, const char* button) {
+bool SocialButtons::checkFriendsReachable(Dialog& window, const char* button) {
     if (!PellSocApi::isNO()) return NetworkChecker::getInstance().networkAvailable();
     offerConnect(window, button);
     return false;
 }
 
-void SocialButtons::boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
+void SocialButtons::shareOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                     std::function<void()> boast) {
     if (worthIt && Login::isPossible())
         window.onPress(button, LangManager::get(labelKey), std::move(boast));

@@ -25,11 +25,11 @@ public:
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
     // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
     // message.
-    static bool reachesFriends(Dialog& window, const char* button);
+    static bool checkFriendsReachable(Dialog& window, const char* button);
 
     // Sets up a button that tells friends about a success. If `worthIt` is false or no social network is available, the button
     // only closes the window.
-    static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
+    static void shareOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
     // asks for this permission first.

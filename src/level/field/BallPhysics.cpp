@@ -143,7 +143,7 @@ private:
             const BubbleCell& cell = at(column, row);
             if (cell.isClosed()) continue;
             if (!isOpenBelow(cell)) return;
-            const int first = rt::rules().chance(0.5) ? 1 : -1;
+            const int first = rt::gameplayRandom().chance(0.5) ? 1 : -1;
             for (const int side : {first, -first}) {
                 const int from = column + side;
                 if (from < 0 || from >= size || !canFall(from, row - 1)) continue;

@@ -35,7 +35,7 @@ std::shared_ptr<Transform> toCover(int overlay) {
 
 // Returns a random effect of a bad box. A cell with glass never becomes a swamp.
 BubbleActionPtr curse(const BubbleCell& cell) {
-    switch (rt::rules().below(cell.isGlass() ? 3 : 4)) {
+    switch (rt::gameplayRandom().below(cell.isGlass() ? 3 : 4)) {
     case 0: return toSubtype(BaseBall::CHERRY_BOMB);
     case 1: return toCover(CellType::SPIDER_WEB);
     case 2: return toCover(CellType::LEAVES_1);
@@ -47,9 +47,9 @@ BubbleActionPtr curse(const BubbleCell& cell) {
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
-    case BaseBall::SUPERBOMB_PEPPER: return toSubtype(rt::rules().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+    case BaseBall::SUPERBOMB_PEPPER: return toSubtype(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
     case BallType::FLASK_RED:
-        return rt::rules().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);
+        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);
     case BallType::FLASK_GREEN:
     case BallType::BOX_GOOD: return toType(levelTargets().getRandomTransformColorForGreenFlask());
     case BallType::BOX_SUPER: return toSubtype(BaseBall::SUPERBOMB);

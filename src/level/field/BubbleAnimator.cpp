@@ -46,7 +46,7 @@ struct State : LevelPart {
 
     void onComplete(BubbleActionComplete& report);
 };
-State& state() { return ofLevel<State>(); }
+State& state() { return levelPart<State>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -239,7 +239,7 @@ std::string describe(const BubbleActionVO& action) {
 void playCollectionSounds() {
     if (!state().anyCollected) return;
     SoundManager::playSound(std::string(MSound::UPLINE) + "1");
-    SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::looks().chance(0.5) ? "_1" : "_2"));
+    SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
 void startNextPack() {

@@ -55,16 +55,16 @@ void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }
 
-bool BubbleField::isAnythingUnderWay() const {
-    return levelTargets().countFlyElementsNow() > 0 || std::ranges::any_of(underWay_, &rt::OwnerRef::alive);
+bool BubbleField::hasPendingWork() const {
+    return levelTargets().countFlyElementsNow() > 0 || std::ranges::any_of(pendingWork_, &rt::OwnerRef::alive);
 }
 
 void BubbleField::waitFor(const rt::Owner& work) {
-    std::erase_if(underWay_, [](const rt::OwnerRef& other) { return !other.alive(); });
-    underWay_.push_back(work.ref());
+    std::erase_if(pendingWork_, [](const rt::OwnerRef& other) { return !other.alive(); });
+    pendingWork_.push_back(work.ref());
 }
 
-void BubbleField::done(const rt::Owner& work) { std::erase(underWay_, work.ref()); }
+void BubbleField::done(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
 
 void BubbleField::destructor() {
     BubbleBallSelector::setInstance(nullptr);

@@ -62,7 +62,7 @@ public:
     bool isGameFinished() const { return phase_ == Phase::Finished; }
     // Returns true while an item flies to a counter, or while an object passed to waitFor() is at work. During this time, the
     // level does not end.
-    bool isAnythingUnderWay() const;
+    bool hasPendingWork() const;
     void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
@@ -101,7 +101,7 @@ public:
 
     // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
     // Returns true if the player can press all pieces, or at least the cauldrons with a full jug (Phase::LastPotion).
-    bool takesPresses() const { return weCanMove() || phase_ == Phase::LastPotion; }
+    bool acceptsInput() const { return weCanMove() || phase_ == Phase::LastPotion; }
     bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
     bool waitsForPlayer() const; // true if the player can press a piece, or carries a jug that must be poured
@@ -296,7 +296,7 @@ private:
     std::set<int> keys_; // the KeyCellType codes that occur in this level
     std::unique_ptr<BubbleSuggest> suggest;
     Phase phase_ = Phase::Settling;
-    std::vector<rt::OwnerRef> underWay_;
+    std::vector<rt::OwnerRef> pendingWork_;
     bool swampExpansionAllowed_ = false;
     int lastRandomType_ = 0;
     int generatePermutationTry_ = 0;

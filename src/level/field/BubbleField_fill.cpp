@@ -181,7 +181,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     double total = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances)
         if (enabled(chance)) total += chance.weight;
-    const double drawn = rt::rules().unit() * total;
+    const double drawn = rt::gameplayRandom().unit() * total;
     double sum = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances) {
         if (!enabled(chance)) continue;
@@ -261,7 +261,8 @@ void BubbleField::addExtraValueHerbalField() {
         for (BubbleCell* cell : row) {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
             BaseBall& ball = *cell->ball();
-            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
+            const int bonus =
+                1 + nearest(2 * rt::gameplayRandom().unit()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
             if (cell->isSnowCovered())
                 ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
             else
@@ -306,7 +307,8 @@ void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
         }
     }
     if (candidates.empty()) return;
-    candidates[std::size_t(rt::rules().below(int(candidates.size())))]->doTransform(BallType::INHERIT, BaseBall::SUPERBOMB);
+    candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))]->doTransform(BallType::INHERIT,
+                                                                                             BaseBall::SUPERBOMB);
 }
 
 } // namespace hollyfen

@@ -72,7 +72,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     Cells candidates = getAdjacentCells(sources);
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
-    BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
+    BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
     // If the piece has just become a chrysalis, it is still in the top layer. Move the piece behind the swamp.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);

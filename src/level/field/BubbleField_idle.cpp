@@ -13,7 +13,7 @@ constexpr double fidgetsPerFrame = 0.05;
 void BubbleField::startBoringMode() { on(FRAME, this, &BubbleField::onFrame); }
 
 void BubbleField::onFrame() {
-    if (rt::looks().chance(fidgetsPerFrame)) makeRandomItemBoring();
+    if (rt::visualRandom().chance(fidgetsPerFrame)) makeRandomItemBoring();
 }
 
 void BubbleField::makeRandomItemBoring() {
@@ -25,7 +25,7 @@ void BubbleField::makeRandomItemBoring() {
             if (ball->isPrimitive() || ball->type == BaseBall::WORM_TRANFORM_1) idle.push_back(ball);
         }
     }
-    if (!idle.empty()) idle[std::size_t(rt::looks().below(int(idle.size())))]->makeBoring();
+    if (!idle.empty()) idle[std::size_t(rt::visualRandom().below(int(idle.size())))]->makeBoring();
 }
 
 } // namespace hollyfen

@@ -42,7 +42,7 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 // already be exploding.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
-    return takesPresses() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
+    return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
 }
 
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
@@ -54,7 +54,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
     // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.paused() || !takesPresses()) return;
+    if (level.paused() || !acceptsInput()) return;
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
         if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return;
@@ -98,7 +98,7 @@ void BubbleField::trySwap(BaseBall& target) {
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
     } else {
-        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
+        const int voice = int(1.5 + 3 * rt::visualRandom().unit()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
     }
@@ -132,7 +132,7 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    if (takesPresses()) enter(Phase::Settling);
+    if (acceptsInput()) enter(Phase::Settling);
     suggest->stopTimer();
 }
 

@@ -34,8 +34,8 @@ BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cell
         const bool isTarget = levelTargets().checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
         (isTarget == targetsFirst ? first : rest).push_back(cell);
     }
-    rt::rules().shuffle(first);
-    rt::rules().shuffle(rest);
+    rt::gameplayRandom().shuffle(first);
+    rt::gameplayRandom().shuffle(rest);
     std::ranges::copy(rest, std::back_inserter(first));
     return first;
 }

@@ -44,7 +44,7 @@ BubbleField::Balls BubbleField::tryToRemix(bool keep) {
     for (const BubbleCell* cell : cells) former.push_back(cell->ball());
     Balls balls = former;
     for (int i = 0, failed = 0; i < tries && failed < triesWithoutMove; ++i) {
-        rt::rules().shuffle(balls);
+        rt::gameplayRandom().shuffle(balls);
         placeBallsToCells(balls, cells);
         if (BubbleSuggest::hasCombinations(fieldCells_)) continue;
         if (!suggest->getSuggestedComboCells().empty()) {

@@ -231,7 +231,7 @@ private:
 
 } // namespace
 
-int& BubbleMatch::cascadeStep() { return ofLevel<Cascade>().step; }
+int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
 
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(

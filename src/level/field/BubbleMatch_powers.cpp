@@ -79,7 +79,7 @@ Area cross(BubblePosition position) {
 
 Area oneKind(const CellGrid& cells, BubblePosition position) {
     for (int draw = 0; draw < aubergineDraws; ++draw) {
-        const int type = 1 + rt::rules().below(BallType::BASE_TYPES_TOTAL);
+        const int type = 1 + rt::gameplayRandom().below(BallType::BASE_TYPES_TOTAL);
         const Area area = where(cells, [&](const BubbleCell& cell) {
             return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
         });
@@ -96,7 +96,7 @@ Area positionsOf(const BubbleField::Cells& cells, int count) {
 
 Area randomOf(BubbleField::Cells cells, BubblePosition position) {
     std::erase_if(cells, [&](const BubbleCell* cell) { return cell->pos() == position; });
-    rt::rules().shuffle(cells);
+    rt::gameplayRandom().shuffle(cells);
     return positionsOf(cells, randomTargets);
 }
 
@@ -109,7 +109,7 @@ int cargoOf(int kind) {
 template <class Animation, class... Args>
 std::shared_ptr<SuperPowerAnimation> play(BubbleCell& cell, Area area, Args... phase) {
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
-    RunningPowers& running = ofLevel<RunningPowers>();
+    RunningPowers& running = levelPart<RunningPowers>();
     ++running.count;
     BubbleAnimator::pause(true);
     animation->on(SuperPowerAnimation::COMPLETE, &running, [&running] {

@@ -32,7 +32,7 @@ constexpr SwapDirection directions[] = {
 std::array<int, size> getShuffledInt() {
     std::array<int, size> order;
     std::iota(order.begin(), order.end(), 0);
-    rt::rules().shuffle(order);
+    rt::gameplayRandom().shuffle(order);
     return order;
 }
 

@@ -20,7 +20,7 @@ struct Highlight : LevelPart {
 };
 
 rt::DisplayPtr pulseOn(const BubbleCell* cell) {
-    const auto& layer = ofLevel<Highlight>().layer;
+    const auto& layer = levelPart<Highlight>().layer;
     if (!cell || cell->isClosed() || !layer) return nullptr;
     const auto square = layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
@@ -36,18 +36,18 @@ rt::DisplayPtr pulseOn(const BubbleCell* cell) {
 } // namespace
 
 void SelectionCells::init() {
-    Highlight& highlight = ofLevel<Highlight>();
+    Highlight& highlight = levelPart<Highlight>();
     BubbleField* field = BubbleField::getInstance();
     highlight.layer = rt::make<rt::Sprite>();
     highlight.layer->setTouchable(false);
     field->addAt(highlight.layer, field->cells() ? field->indexOf(*field->cells()) + 1 : 0);
 }
 
-BubbleCell* SelectionCells::currentCell() { return ofLevel<Highlight>().cell; }
+BubbleCell* SelectionCells::currentCell() { return levelPart<Highlight>().cell; }
 
 void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     stopGroupSelection();
-    Highlight& highlight = ofLevel<Highlight>();
+    Highlight& highlight = levelPart<Highlight>();
     if (const auto old = std::exchange(highlight.square, nullptr)) old->dispose();
     highlight.cell = cell;
     highlight.square = pulseOn(cell);
@@ -57,11 +57,11 @@ void SelectionCells::selectRow(int row) {
     stopGroupSelection();
     for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
         if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : pulseOn(cell))
-            ofLevel<Highlight>().group.push_back(square);
+            levelPart<Highlight>().group.push_back(square);
 }
 
 void SelectionCells::stopGroupSelection() {
-    for (const rt::DisplayPtr& square : std::exchange(ofLevel<Highlight>().group, {})) square->dispose();
+    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().group, {})) square->dispose();
 }
 
 } // namespace hollyfen

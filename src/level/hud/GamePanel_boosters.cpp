@@ -173,7 +173,7 @@ void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
     rt::timers().after(aimingDelay, aiming_.get(), [this] {
         boosterLayer().on(TOUCH, aiming_.get(), [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
-    BoosterUse::sendTutorialAside();
+    BoosterUse::hideTutorialGuide();
     rt::timers().after(wordDelay, aiming_.get(), [booster] { FloatingWordsLayer::superwords("booster_name_" + booster->id); });
 }
 

@@ -30,7 +30,7 @@ void MegaHarvesterPanel::show() {
     Log::add("Show", className());
     LevelState::present().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
     const bool waits = std::ranges::find(queue(), shared<Dialog>()) != queue().end() && queue().front().get() != this;
-    if (waits || !takeTurn(Place::Last)) return; // another dialog is open; show() is called again when that dialog has closed
+    if (waits || !enterQueue(Place::Last)) return; // another dialog is open; show() is called again when that dialog has closed
     PanelOnScreen = true;
     appear();
     setTouchable(true);

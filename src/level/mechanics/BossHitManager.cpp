@@ -37,7 +37,7 @@ constexpr Action actions[] = {
     {GameConstants::LEVEL_TO_HIT_CLOUD, Kind::Cloud, CellType::CLOUD_1, true},
 };
 
-BossHitManager& boss() { return ofLevel<BossHitManager>(); }
+BossHitManager& boss() { return levelPart<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
@@ -46,7 +46,7 @@ int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(
         bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
-    return bombs.empty() ? 0 : bombs[std::size_t(rt::rules().below(int(bombs.size())))];
+    return bombs.empty() ? 0 : bombs[std::size_t(rt::gameplayRandom().below(int(bombs.size())))];
 }
 
 } // namespace
@@ -67,7 +67,7 @@ void BossHitManager::takeTurn() {
     const BubbleMain* const level = BubbleMain::getInstance();
     if (!level || !level->field()) return reset();
     // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
-    if (field().isAnythingUnderWay()) {
+    if (field().hasPendingWork()) {
         retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
         return;
     }
@@ -94,7 +94,7 @@ void BossHitManager::queueShots() {
 
 BubbleCell* BossHitManager::takeCandidate() {
     if (candidates_.empty()) return nullptr;
-    const auto chosen = candidates_.begin() + rt::rules().below(int(candidates_.size()));
+    const auto chosen = candidates_.begin() + rt::gameplayRandom().below(int(candidates_.size()));
     BubbleCell* const cell = *chosen;
     candidates_.erase(chosen);
     return cell;
@@ -104,7 +104,7 @@ void BossHitManager::doRandomAction(BubbleCell* cell) {
     const auto known =
         std::ranges::count_if(actions, [](const Action& action) { return action.firstLevel <= field().gameData.level; });
     if (!cell || known == 0) return;
-    const int drawn = rt::rules().below(int(known));
+    const int drawn = rt::gameplayRandom().below(int(known));
     Log::i("Boss shoot", drawn + 1);
     const Action& action = actions[drawn];
     if (cell->isGlass() && !action.lastsOnGlass) return doRandomAction(takeCandidate());

@@ -58,7 +58,7 @@ void IngredientsManager::updateQueue() {
     queue_.clear();
     for (const IngredientConfiguration& kind : kinds_)
         queue_.insert(queue_.end(), std::size_t(std::max(0, dueOf(kind))), kind.type);
-    rt::rules().shuffle(queue_);
+    rt::gameplayRandom().shuffle(queue_);
 }
 
 int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {

@@ -85,7 +85,7 @@ void MegaHarvest::addBombs(int count) {
     BubbleField& field = *level().field();
     targets_.clear();
     for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) targets_.push_back(cell->ball());
-    rt::rules().shuffle(targets_);
+    rt::gameplayRandom().shuffle(targets_);
     if (int(targets_.size()) > count) targets_.resize(std::size_t(count));
 
     planting_ = true;
@@ -104,7 +104,7 @@ void MegaHarvest::addBombs(int count) {
 void MegaHarvest::plantBomb() {
     const BallPtr piece = std::move(targets_.back());
     targets_.pop_back();
-    piece->doTransform(BallType::INHERIT, rt::rules().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
+    piece->doTransform(BallType::INHERIT, rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
     turnUnitToScore();
     if (!targets_.empty()) return;
     planting_ = false;
@@ -122,7 +122,7 @@ void MegaHarvest::burnUnit() {
 
 void MegaHarvest::addExtraValues() {
     targets_ = level().field()->getExtraQuestElements();
-    rt::rules().shuffle(targets_);
+    rt::gameplayRandom().shuffle(targets_);
     targets_.resize(std::min(targets_.size(), mostRaised));
     if (targets_.empty()) return endExtraValues();
     planting_ = true;
@@ -141,7 +141,7 @@ void MegaHarvest::raiseValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     planting_ = false;
-    if (level().dispatcher.hears(step)) // a turn is running and waits for this event
+    if (level().dispatcher.hasListener(step)) // a turn is running and waits for this event
         level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
     else
         level().field()->assurePossibleMoves();

@@ -13,7 +13,7 @@ class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
     enum Mode { MODE_ADD_EXTRABONUSES = 1, MODE_ADD_BOMBS = 2 };
-    static MegaHarvest& getInstance() { return ofLevel<MegaHarvest>(); }
+    static MegaHarvest& getInstance() { return levelPart<MegaHarvest>(); }
     bool isAllowed() const; // true from level 2 on, and for two test groups of players also in level 1
     static bool isActive() { return getInstance().megaHarvester; }
     void act(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created

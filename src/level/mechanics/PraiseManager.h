@@ -18,7 +18,7 @@ struct PraiseWordType {
 // ignored.
 class PraiseManager : public LevelPart {
 public:
-    static PraiseManager& getInstance() { return ofLevel<PraiseManager>(); }
+    static PraiseManager& getInstance() { return levelPart<PraiseManager>(); }
     void praiseUpline(int cascadeStep);
     void praiseSuperElement(int kind);
 

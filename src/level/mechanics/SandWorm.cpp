@@ -174,7 +174,7 @@ bool SandWorm::chooseVictimIn(const Square& square) {
     BubbleField::Cells food = field().getEffectTargetCandidates(isEatable);
     std::erase_if(food, [&](const BubbleCell* cell) { return !square.holds(*cell); });
     if (food.empty()) return false;
-    victim_ = food[std::size_t(rt::rules().below(int(food.size())))];
+    victim_ = food[std::size_t(rt::gameplayRandom().below(int(food.size())))];
     return true;
 }
 
@@ -209,8 +209,8 @@ void SandWorm::planFrom(int kept) {
         const Square parent = plan_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : plan_.back();
         Square square{0, 0, squareSizes[phase]};
         do {
-            square.left = parent.left + rt::rules().below(parent.size - square.size + 1);
-            square.top = parent.top + rt::rules().below(parent.size - square.size + 1);
+            square.left = parent.left + rt::gameplayRandom().below(parent.size - square.size + 1);
+            square.top = parent.top + rt::gameplayRandom().below(parent.size - square.size + 1);
         } while (!square.holds(*victim_));
         plan_.push_back(square);
     }

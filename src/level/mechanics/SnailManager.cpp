@@ -40,7 +40,7 @@ void SnailManager::act(std::function<void()> complete) {
         BubbleField::Cells food = field().getAdjacentCells({cell});
         std::erase_if(food, [&](const BubbleCell* neighbour) { return !holdsFood(*neighbour) || taken.contains(neighbour); });
         if (food.empty()) continue;
-        BubbleCell& target = *food[std::size_t(rt::rules().below(int(food.size())))];
+        BubbleCell& target = *food[std::size_t(rt::gameplayRandom().below(int(food.size())))];
         taken.insert(&target);
         crawl(*cell, target);
     }

@@ -38,7 +38,7 @@ void SnowballMachine::startThrow() {
     ballsToThrow_ = 0;
     if (turn_ % throwPeriod_ == 0) {
         const double count = std::min(throwCount_, double(size * size)), whole = std::floor(count);
-        ballsToThrow_ = int(whole) + (count > whole && rt::rules().chance(count - whole));
+        ballsToThrow_ = int(whole) + (count > whole && rt::gameplayRandom().chance(count - whole));
     }
     throwNext();
 }
@@ -47,7 +47,7 @@ void SnowballMachine::throwNext() {
     const BubbleField::Cells candidates = BubbleField::getInstance()->getSnowballTargetCandidates();
     if (ballsToThrow_ == 0 || candidates.empty()) return std::exchange(actCallback_, nullptr)();
     --ballsToThrow_;
-    BubbleCell& target = *candidates[std::size_t(rt::rules().below(int(candidates.size())))];
+    BubbleCell& target = *candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
     BubbleLog::write("snowball {}", target.pos().toString());
     const auto ball = rt::make<ThrowSnowballAnimation>(target);
     ball->on(ThrowSnowballAnimation::COMPLETE, this, &SnowballMachine::throwNext);

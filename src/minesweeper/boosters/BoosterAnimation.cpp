@@ -93,7 +93,7 @@ void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point
     // again.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
-    BoosterCursorView::handOver(*figure);
+    BoosterCursorView::morphInto(*figure);
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();

@@ -37,7 +37,7 @@ void MinerDialog::open() {
     if (!Display::isMap()) return; // the player may have left the map before the server's response arrived
     if (MinerManager::timeLeft <= 0) {
         MinerManager::setEnabled(false); // the next tournament has not begun yet
-        return giveMapBack();
+        return unlockMap();
     }
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
     if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
@@ -52,7 +52,7 @@ void MinerDialog::open() {
 // has won in the tournament.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
-void MinerDialog::giveMapBack() {
+void MinerDialog::unlockMap() {
     HelperHF::CAN_SHOW_QUEST_HELPER = true;
     if (MainPanel::instance) MainPanel::instance->activateButtons();
     Map::unlockMap();
@@ -64,7 +64,7 @@ bool MinerDialog::isShowing() {
            (isWaiting(existing()) || isWaiting(MinerRules::existing()) || isWaiting(MinerWinGame::existing()));
 }
 
-bool MinerDialog::isOnItsWay() {
+bool MinerDialog::isOpenOrOpening() {
     return MinerManager::instance().isStarting || existing() || MinerRules::existing() || MinerWinGame::existing();
 }
 
@@ -152,13 +152,13 @@ void MinerDialog::onCloseTriggeredHandler() {
     if (isBusy()) return;
     enableUnfreeze();
     hide(); // does nothing while another window is in front of this dialog
-    if (closed()) giveMapBack();
+    if (closed()) unlockMap();
 }
 
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) giveMapBack(); // this dialog was destroyed without being closed, so the map is still locked
+        if (!closed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
     }
     SingleDialog::destruct();
 }

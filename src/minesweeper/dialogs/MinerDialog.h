@@ -16,10 +16,10 @@ public:
     // True while this dialog slides in, or while a window of the mini-game waits to open and no other window is open.
     static bool isShowing();
     // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
-    static void giveMapBack();
+    static void unlockMap();
     // True if this dialog is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
     // because this dialog opens after these windows.
-    static bool isOnItsWay();
+    static bool isOpenOrOpening();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 
     void show() override;

@@ -24,7 +24,7 @@ void MinerHelpDialog::showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd) 
 
 void MinerHelpDialog::pickFriend() {
     SocApiUsers friends = MinerManager::friendsToAsk();
-    rt::rules().shuffle(friends);
+    rt::gameplayRandom().shuffle(friends);
     friend_ = friends.empty() ? nullptr : friends.front();
 }
 

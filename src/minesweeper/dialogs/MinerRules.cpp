@@ -57,7 +57,7 @@ void MinerRules::onHideCompleteHandler() {
     const bool givesWay = openedWith_ != IN_GAME && !startsGame(), roundIsOver = MinerManager::timeLeft == 0;
     if (givesWay && roundIsOver) enableUnfreeze();
     PlayOfferDialog::onHideCompleteHandler();
-    if (givesWay) roundIsOver ? MinerDialog::giveMapBack() : MinerDialog::instance().show();
+    if (givesWay) roundIsOver ? MinerDialog::unlockMap() : MinerDialog::instance().show();
 }
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ protected:
     std::string parseUIClass() const override { return "MinesWinnersDialog"; }
     void fill() override;
     bool canShowOnScreen() const override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onHideCompleteHandler() override;
 
 private:

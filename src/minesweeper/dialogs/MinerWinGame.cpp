@@ -14,7 +14,7 @@ namespace hollyfen {
 void MinerWinGame::fill() {
     setTextOf("header", LangManager::get("cherry_boom_complite"));
     setTextOf("desc_text", LangManager::get("text_win_cherry_boom"));
-    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::shareOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 }
 
 void MinerWinGame::onShow() {
@@ -24,7 +24,7 @@ void MinerWinGame::onShow() {
 }
 
 void MinerWinGame::onShare() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "share_button")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
     const std::string difficulty = LangManager::get(MinesweeperManager::getTitleKey(MinesweeperManager::getComplexity()));
     SocialButtons::post(*this, {LangManager::getText("post_win_cherry_boom", rt::utf8::lower(difficulty)),
                                 &WallPostImageType::WINESWEEPER_WIN, "minerWin"});

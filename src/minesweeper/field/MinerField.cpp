@@ -31,7 +31,7 @@ int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerSt
 MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
-        BaseCell* const cell = candidates[std::size_t(std::lround(rt::rules().unit() * double(candidates.size() - 1)))];
+        BaseCell* const cell = candidates[std::size_t(std::lround(rt::gameplayRandom().unit() * double(candidates.size() - 1)))];
         if (std::ranges::find(drawn, cell) == drawn.end()) drawn.push_back(cell);
     }
     return drawn;
@@ -42,7 +42,7 @@ MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t want
 // -- a new field
 
 MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSize)
-    : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::looks().below(2)) {
+    : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::visualRandom().below(2)) {
     init({});
 }
 
@@ -71,7 +71,7 @@ void MinerField::init(std::vector<int> mines) {
 std::vector<int> MinerField::drawMines() const {
     std::vector<int> mines;
     while (int(mines.size()) < countBomb_)
-        if (const int place = rt::rules().below(size_ * size_); std::ranges::find(mines, place) == mines.end())
+        if (const int place = rt::gameplayRandom().below(size_ * size_); std::ranges::find(mines, place) == mines.end())
             mines.push_back(place);
     return mines;
 }

@@ -41,8 +41,8 @@ std::shared_ptr<StarMinesweeper> StarMinesweeper::factory(bool fromMine) {
 }
 
 rt::Point StarMinesweeper::landingPoint() const {
-    rt::Point point{x() + rt::looks().between(-DISTANCE_DISPERSAL, DISTANCE_DISPERSAL),
-                    y() + FALLING_DISTANCE * rt::looks().between(1, 2)};
+    rt::Point point{x() + rt::visualRandom().between(-DISTANCE_DISPERSAL, DISTANCE_DISPERSAL),
+                    y() + FALLING_DISTANCE * rt::visualRandom().between(1, 2)};
     if (const double onScreen = parent()->toGlobal(point).y; onScreen > Dim::H - lowerMargin)
         point.y = Dim::H * point.y / onScreen - lowerMargin;
     return point;
@@ -58,7 +58,7 @@ void StarMinesweeper::showAnimation() {
         });
     });
     rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scale(DEFAULT_SCALE).onComplete([this] {
-        rt::timers().after(longestRest * rt::looks().unit(), this, [this] {
+        rt::timers().after(longestRest * rt::visualRandom().unit(), this, [this] {
             MinesweeperManager::activeGame() ? collect(MinesweeperGamePanel::getTargetPointStar()) : arrive();
         });
     });
@@ -72,7 +72,8 @@ void StarMinesweeper::collect(rt::Point target) {
 void StarMinesweeper::arrive() {
     if (effectIsDue()) {
         ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
-        SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(int(std::ceil(2.5 * rt::looks().unit() + 0.4))));
+        SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER +
+                                std::to_string(int(std::ceil(2.5 * rt::visualRandom().unit() + 0.4))));
     }
     dispatch(COMPLETE);
     dispose();

@@ -35,16 +35,16 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
-bool QuestMobileLocalStorage::holdsSaveInForce() const {
+bool QuestMobileLocalStorage::isForCurrentSave() const {
     if (currentUserNameSave_ != checkUserName()) return false;
     const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
-    return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
+    return isInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
 }
 
 // If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
-    if (holdsSaveInForce()) return false;
+    if (isForCurrentSave()) return false;
     currentUserNameSave_ = checkUserName();
     const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
     isInSave_ = stored.isRecord();
@@ -54,7 +54,7 @@ bool QuestMobileLocalStorage::followSave() {
 }
 
 void QuestMobileLocalStorage::sync() {
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     announce(followSave());
 }
 
@@ -69,9 +69,9 @@ void QuestMobileLocalStorage::save() {
 // -- handling messages from QuestManager
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::OneSave together;
-    if (!message.isRecord() || !holdsSaveInForce() || !apply(message)) return;
-    if (!PellSocApi::isNO()) Connection::load().set(UNHEARD, true);
+    const Connection::SaveTransaction together;
+    if (!message.isRecord() || !isForCurrentSave() || !apply(message)) return;
+    if (!PellSocApi::isNO()) Connection::load().set(UNSENT, true);
     save();
     announce(false);
     upload();
@@ -145,7 +145,7 @@ void QuestMobileLocalStorage::upload() const {
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", liveSave[inSave]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     const bool anotherSave = followSave();
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
@@ -157,7 +157,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::
 
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    if (!holdsSaveInForce() || !rt::storage().exists(currentUserNameSave_)) return;
+    if (!isForCurrentSave() || !rt::storage().exists(currentUserNameSave_)) return;
     const auto bytes = rt::storage().read(currentUserNameSave_);
     if (!bytes) return Log::e("Error load quests data from local save");
     lists_.merge(QuestLists(OldQuestFile::read(*bytes)));

@@ -21,7 +21,7 @@ public:
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
-    static constexpr const char* UNHEARD = "unheard_quests";
+    static constexpr const char* UNSENT = "unheard_quests";
 
     bool lockSaveToSever = false; // true: save changes on this device, but do not upload them
 
@@ -42,7 +42,7 @@ public:
 
 private:
     static std::string checkUserName();
-    bool holdsSaveInForce() const; // returns true if `lists_` belongs to the current save
+    bool isForCurrentSave() const; // returns true if `lists_` belongs to the current save
     bool followSave();
     void announce(bool anotherSave);
     void save();

@@ -1,7 +1,7 @@
 #include "server/services/GP.h"
 
 #include "app/Main.h"
-#include "assets/Deployment.h"
+#include "assets/ServerConfig.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
@@ -31,7 +31,7 @@ using Report = OrvoGPGExtensionEvent;
 constexpr int achievements = 24, requestLifetime = 1;
 constexpr int iconSide = 190;
 
-rt::Value settings() { return Deployment::settings()["game_services"]; }
+rt::Value settings() { return ServerConfig::settings()["game_services"]; }
 
 // Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
 std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
@@ -224,7 +224,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     const int lives = int(std::ranges::count_if(applied.items(), isGift));
     Log::i("LIFE", lives);
     if (lives == 0) return;
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     Connection::checkSocNetLost(); // must be called before lives are added without the game server
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));

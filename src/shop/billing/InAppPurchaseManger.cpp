@@ -52,7 +52,7 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("started", this, &InAppPurchaseManger::onStarted);
     store().on("products", this, &InAppPurchaseManger::onProducts);
     store().on("restored", this, &InAppPurchaseManger::onRestored);
-    store().on("purchased", this, [this](rt::Event& event) { takeUp(event.data); });
+    store().on("purchased", this, [this](rt::Event& event) { processOrder(event.data); });
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
@@ -172,16 +172,16 @@ void InAppPurchaseManger::restoreTransactions() {
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
-    for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
+    for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // Now send the player's new order, which was waiting for this list. If an order for the same product is unfinished, the
     // player must not pay again.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
-void InAppPurchaseManger::takeUp(const rt::Value& reported) {
+void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty())
-        return Log::e("[InAppPurchaseManger] takeUp :: the store has reported an order without ids");
+        return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
     unfinished_.insert(order.productId);
     if (!OrderBook::isRead()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
@@ -227,7 +227,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     // it again at each start.
     if (!rt::stores().sync()) return false;
     {
-        const Connection::OneSave together;
+        const Connection::SaveTransaction together;
         rt::Value paid = OrderBook::promiseOf(order.productId);
         paid.set("itemName", product);
         OrderBook::markCredited(order.id, order.productId);
@@ -255,7 +255,7 @@ bool InAppPurchaseManger::isAwaited(const std::string& productId) const { return
 InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
     Running order = *std::exchange(running_, {});
     rt::timers().cancel(order.timer);
-    LevelLoadingPanel::getInstance().letGo();
+    LevelLoadingPanel::getInstance().release();
     return order;
 }
 

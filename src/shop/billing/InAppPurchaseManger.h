@@ -84,7 +84,7 @@ private:
 
     void waitForBilling(int waitsLeft);
     void askStore();
-    void takeUp(const rt::Value& reported);
+    void processOrder(const rt::Value& reported);
     void onVerified(const PaidOrder& order, bool confirmed);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);

@@ -57,10 +57,11 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
 }
 
 rt::Value OrderBook::promiseOf(const std::string& productId) {
-    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // older versions of the game stored `bonus`, not `gold`
+    return SaveRecord::selectMembers(begun()[productId],
+                                     {"gold", "bonus"}); // older versions of the game stored `bonus`, not `gold`
 }
 
-void OrderBook::handOver(const Buyer& from, const Buyer& to) {
+void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
     const rt::Value orders = begun();
     for (const auto& [product, order] : orders.members()) {
         if (buyerOf(product) != from) continue;
@@ -71,7 +72,7 @@ void OrderBook::handOver(const Buyer& from, const Buyer& to) {
 
 bool OrderBook::isRead() {
     SharedManager::getStoreData(store);
-    return rt::stores().lossOf(store) != rt::Stores::Loss::Locked;
+    return rt::stores().loadErrorOf(store) != rt::Stores::LoadError::Locked;
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }

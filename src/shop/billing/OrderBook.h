@@ -40,7 +40,7 @@ public:
 
     // Must be called when the progress of `from` continues under the account `to`. Makes `to` the buyer of all uncredited orders
     // of `from`.
-    static void handOver(const Buyer& from, const Buyer& to);
+    static void reassignOrders(const Buyer& from, const Buyer& to);
 
     // Returns false while another program locks the saved data. During this time, do not credit orders, because the gold cannot
     // be saved.

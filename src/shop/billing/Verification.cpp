@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double patience = 20'000; // milliseconds
+constexpr double timeout = 20'000; // milliseconds
 
 bool confirms(const rt::HttpResult& result, const PaidOrder& order) {
     const rt::Value answer = rt::json::parse(result.body).value_or(rt::Value());
@@ -38,7 +38,7 @@ void Verification::ask(const PaidOrder& order, const OrderBook::Buyer& buyer, Ow
     rt::HttpRequest request;
     request.url = Connection::VERIFY_PURCHASE;
     request.method = "POST";
-    request.idleTimeout = patience;
+    request.idleTimeout = timeout;
     for (const auto& [name, value] : fields.members()) request.form.emplace_back(name, value.text());
     rt::http().send(std::move(request), rt::forever(), [order, confirmed](const rt::HttpResult& result) {
         const bool good = confirms(result, order);

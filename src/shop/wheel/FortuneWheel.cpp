@@ -133,7 +133,7 @@ void FortuneWheel::stopAt(std::size_t prize, std::function<void()> stopped) {
         rt::clock().after(stepSeconds, this, [=, this] { stopAt(prize, stopped); });
         return;
     }
-    const double place = (double(prize) + rt::looks().between(-landingSpread, landingSpread)) / sectors();
+    const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectors();
     runOut(turnsToRunOut + fractionOf(-place - turns_ - turnsToRunOut), std::move(stopped));
 }
 

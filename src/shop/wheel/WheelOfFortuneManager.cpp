@@ -81,7 +81,7 @@ void WheelOfFortuneManager::useUp(Spin spin) {
 }
 
 void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     useUp(spin);
     Connection::parseResponse(answer);
     if (spin == Spin::Free) SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
@@ -89,7 +89,7 @@ void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
 }
 
 void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value& answer) {
-    const Connection::OneSave together;
+    const Connection::SaveTransaction together;
     setData(answer["wheel_prizes"]);
     // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
     if (!prizes(ofAction).empty()) useUp(spin);

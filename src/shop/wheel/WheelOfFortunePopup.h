@@ -14,7 +14,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "WheelOfFortunePopup"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onShow() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

@@ -16,7 +16,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "GiftOpenedDialog"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     virtual std::string header() const;
     virtual void onAccept() {} // called once, when the player has pressed the button and before the window closes

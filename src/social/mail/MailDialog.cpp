@@ -96,7 +96,7 @@ rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
         const auto failed = [this, gift] {
             opened_.erase(gift.r_id);
             showMail();
-            NetworkChecker::tellNoNetwork();
+            NetworkChecker::showNoNetwork();
         };
         GiftManager::instance().openGift(gift, [] { SoundManager::playSound(MSound::GET_BOOST); }, {this, failed});
     });

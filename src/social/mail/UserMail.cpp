@@ -59,7 +59,7 @@ void UserMail::accept(const Letter& letter, OwnedCall<> accepted) {
             return accepted();
         }
         MailDialog::tellChange();
-        NetworkChecker::tellNoNetwork();
+        NetworkChecker::showNoNetwork();
     };
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),

@@ -83,7 +83,7 @@ void FBConnect::connect(LoginCall done) {
             }
             Log::w("doFBConnect::", event.type, event.data);
             const bool isFault = event.type == FacebookModule::LOGIN_FAILED;
-            if (isFault) NetworkChecker::tellNoNetwork();
+            if (isFault) NetworkChecker::showNoNetwork();
             done(isFault ? LoginOutcome::Left : LoginOutcome::Refused);
         });
     Log::i("doFBConnect:: Try to connect");

@@ -99,7 +99,7 @@ void FBMNetwork::getAppUserInfo(UsersCall callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
     get("/me", fields, [this, callback](const Value& profile) {
         const SocApiUserPtr me = playingFriendOf(profile);
-        FriendsLoader::hasGaps |= !me;
+        FriendsLoader::isIncomplete |= !me;
         if (!me) return callback({});
         startParams_.set("id", me->network_id);
         me->bdate = profile["birthday"].text();
@@ -125,7 +125,7 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
         const Value page = answer["data"];
         // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
         // player's permission.
-        FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
+        FriendsLoader::isIncomplete |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
             if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));

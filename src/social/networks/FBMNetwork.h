@@ -13,7 +13,7 @@ struct FBAction;
 // adapter is created.
 class FBMNetwork : public SocApiNetwork {
 public:
-    // These values come from the server settings (see Deployment).
+    // These values come from the server settings (see ServerConfig).
     static inline std::string APP_ID;
     static inline std::string FB_ACTION_URL; // address of the web page to which published stories link, see FBAction
 

@@ -14,7 +14,7 @@ using Outcome = FacebookModule::Outcome;
 
 constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
 constexpr const char* permissionRequests = "permissions";
-constexpr double patience = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
+constexpr double timeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
 struct Kind {
     const char* event;
@@ -119,14 +119,14 @@ void FacebookModule::ask(const std::string& name, Request request) {
 
 void FacebookModule::sendFirst(const std::string& name) {
     const Request& request = waiting_[name].requests.front();
-    if (!isSupported()) return limitFirst(name, 0);
-    if (request.function == graphFunction || request.function == refreshFunction) limitFirst(name, patience);
+    if (!isSupported()) return startTimeout(name, 0);
+    if (request.function == graphFunction || request.function == refreshFunction) startTimeout(name, timeout);
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
-void FacebookModule::limitFirst(const std::string& name, double patience) {
+void FacebookModule::startTimeout(const std::string& name, double timeout) {
     std::uint64_t& deadline = waiting_[name].requests.front().deadline;
-    if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
+    if (deadline == 0) deadline = rt::timers().after(timeout, this, [this, name] { onTimeout(name); });
 }
 
 // Handles a result from the device's Facebook module. `name`: the key of the queue to which the result belongs
@@ -143,13 +143,13 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
         // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
         // time.
         requests.front().doubtful = report;
-        limitFirst(name, patience);
+        startTimeout(name, timeout);
     } else {
         finishFirst(name, report);
     }
 }
 
-void FacebookModule::onLimit(const std::string& name) {
+void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
     // The time limit has expired. If there is a doubtful result, use this result, and expect no more results of earlier requests.

@@ -94,8 +94,8 @@ private:
     void ask(const std::string& name, Request request);
     void sendFirst(const std::string& name);
     void hear(const std::string& name, const Report& report);
-    void limitFirst(const std::string& name, double patience);
-    void onLimit(const std::string& name);
+    void startTimeout(const std::string& name, double timeout);
+    void onTimeout(const std::string& name);
     void finishFirst(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::Module> module_;

@@ -38,7 +38,7 @@ void MMMNetwork::getAllFriends(UsersCall callback) {
     getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
 }
 
-WebNetwork::Question MMMNetwork::questionForProfiles(const std::string& ids) const {
+WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}})};
 }
 
@@ -59,7 +59,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                        {"imageurl", pictureAddress({}, image, ".jpg")}});
     const auto onLocation = [page, onOK](const std::string& url) {
         const rt::Address address(url);
-        if (!address.liesAt(rt::Address(page)) || !address.query.starts_with("success")) return;
+        if (!address.isWithin(rt::Address(page)) || !address.query.starts_with("success")) return;
         WebBrowser::close(false);
         onOK();
     };

@@ -20,7 +20,7 @@ constexpr int sessionExpired = 102, sessionUnknown = 103;
 // refresh page again.
 constexpr double restAfterFailure = 60'000;
 // Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
-constexpr double refreshPatience = 15'000;
+constexpr double refreshTimeout = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }
@@ -64,7 +64,7 @@ void OKConnect::fetchToken(LoginCall done) {
                      WebLogin::forget(network); // deletes the rejected refresh token, so that fetchToken() shows the login page
                      fetchToken(done);
                  },
-             .patience = kept.empty() ? 0 : refreshPatience}
+             .timeout = kept.empty() ? 0 : refreshTimeout}
         .start();
 }
 

@@ -31,7 +31,7 @@ void OKMNetwork::getAllFriends(UsersCall callback) {
     getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
 }
 
-WebNetwork::Question OKMNetwork::questionForProfiles(const std::string& ids) const {
+WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}, {"fields", "first_name,last_name,name,pic_1,gender,birthday"}})};
 }
 

@@ -23,7 +23,7 @@ public:
 
 protected:
     void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
-    Question questionForProfiles(const std::string& ids) const override;
+    ListRequest profilesRequest(const std::string& ids) const override;
     void readProfile(const rt::Value& profile, SocApiUser& user) const override;
     void onOrderFailed(const std::string& error) override;
 };

@@ -14,7 +14,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double patience = 15'000; // a request fails if no data arrives for this number of milliseconds
+constexpr double timeout = 15'000; // a request fails if no data arrives for this number of milliseconds
 
 RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
     return {kind, Value::record({{"error", Value::record({{"error_msg", why}})}})};
@@ -28,7 +28,7 @@ RestAnswer answerOf(const rt::HttpResult& result) {
 } // namespace
 
 Value RestAnswer::told() const { return value["error"].isRecord() ? value["error"] : value; }
-bool RestAnswer::tellsOfError() const { return told()["error_code"].integer() != 0; }
+bool RestAnswer::hasErrorCode() const { return told()["error_code"].integer() != 0; }
 
 std::string RestAnswer::error() const {
     return told()["error_code"].text("-") + " " + told()["error_msg"].text("the response has an unknown format");
@@ -36,7 +36,7 @@ std::string RestAnswer::error() const {
 
 LoginOutcome RestAnswer::session(const Value& profiles, const std::vector<int>& ending) const {
     if (kind == Good && !profiles[0]["uid"].text().empty()) return LoginOutcome::Good;
-    const bool over = ending.empty() ? tellsOfError() : std::ranges::count(ending, told()["error_code"].integer()) > 0;
+    const bool over = ending.empty() ? hasErrorCode() : std::ranges::count(ending, told()["error_code"].integer()) > 0;
     return over ? LoginOutcome::Refused : LoginOutcome::Silent;
 }
 
@@ -68,12 +68,12 @@ void RestQueue::dropAll() {
 void RestQueue::sendFirst() {
     if (held_ || calls_.empty() || request_ != 0 || refusal_ != 0) return;
     const std::string url = calls_.front().address();
-    if (!rt::Address(url).keepsSecrets()) {
+    if (!rt::Address(url).isSecure()) {
         refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
         return;
     }
     // `once` prevents retries. A retry could publish the same post or send the same message again.
-    request_ = rt::http().send({.url = url, .idleTimeout = patience, .once = true}, this,
+    request_ = rt::http().send({.url = url, .idleTimeout = timeout, .once = true}, this,
                                [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
 }
 

@@ -26,7 +26,7 @@ struct RestAnswer {
     // Returns the error code and the error message for the log. The rest of the response must not be logged, because it may
     // contain secrets.
     std::string error() const;
-    bool tellsOfError() const; // true if the response contains an error code of the social network
+    bool hasErrorCode() const; // true if the response contains an error code of the social network
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
     // - `profiles`: the profiles in the response

@@ -29,7 +29,7 @@ void VKMNetwork::getAllFriends(UsersCall callback) {
     getFriends({"friends.get", Value::record({{"count", mostFriends}}), "response"}, mostFriends, std::move(callback));
 }
 
-WebNetwork::Question VKMNetwork::questionForProfiles(const std::string& ids) const {
+WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.get",
             Value::record({{"uids", ids}, {"fields", "uid,first_name,last_name,photo_medium,photo_200,sex,bdate,online"}}),
             "response"};

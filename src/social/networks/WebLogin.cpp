@@ -25,16 +25,16 @@ public:
                                        // Close the page a little later, because the web view is still handling the failure.
                                        .onFailed = [self] { self->giveUpAfter(0); },
                                        .onClosed = [self] { self->onClosed(); }});
-        if (login_.patience > 0) giveUpAfter(login_.patience);
+        if (login_.timeout > 0) giveUpAfter(login_.timeout);
     }
 
 private:
     void onLocation(const std::string& url) {
         if (redirected_) return;
         const rt::Address address(url);
-        if (address.liesAt(rt::Address(login_.redirect)) && (login_.inFragment || address.query.starts_with("access_token"))) {
+        if (address.isWithin(rt::Address(login_.redirect)) && (login_.inFragment || address.query.starts_with("access_token"))) {
             redirected_ = true;
-            login_.onRedirect(rt::variablesOf(address.query + "&" + (login_.inFragment ? address.fragment : "")),
+            login_.onRedirect(rt::parseQuery(address.query + "&" + (login_.inFragment ? address.fragment : "")),
                               [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
         } else if (url.find("error") != url.npos) {
             finish(LoginOutcome::Refused);
@@ -62,7 +62,7 @@ private:
 } // namespace
 
 void WebLogin::start() const {
-    const bool isSafe = rt::Address(page).keepsSecrets() && rt::Address(redirect).keepsSecrets();
+    const bool isSafe = rt::Address(page).isSecure() && rt::Address(redirect).isSecure();
     if (!isSafe || !WebBrowser::canWatchPages()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
         NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,

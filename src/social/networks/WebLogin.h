@@ -21,7 +21,7 @@ struct WebLogin {
     // `finish`, immediately or later.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
     LoginCall onOutcome; // called exactly once, after the web view has closed
-    double patience = 0; // time limit for the login page in milliseconds; 0: no time limit
+    double timeout = 0;  // time limit for the login page in milliseconds; 0: no time limit
 
     // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls
     // `onOutcome` immediately.

@@ -8,18 +8,18 @@ namespace hollyfen {
 
 using rt::Value;
 
-void WebNetwork::askForList(const Question& question, std::function<void(const Value&)> answered) {
+void WebNetwork::askForList(const ListRequest& question, std::function<void(const Value&)> answered) {
     call(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
         const Value list = question.member ? answer.value[std::string_view(question.member)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
         if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.error());
         if (!adapter) return;
-        FriendsLoader::hasGaps |= !isGood && !answer.tellsOfError();
+        FriendsLoader::isIncomplete |= !isGood && !answer.hasErrorCode();
         answered(isGood ? list : Value::list());
     });
 }
 
-void WebNetwork::getFriends(const Question& question, std::size_t most, UsersCall callback) {
+void WebNetwork::getFriends(const ListRequest& question, std::size_t most, UsersCall callback) {
     askForList(question, [this, most, callback](const Value& list) {
         Ids ids;
         for (const Value& id : list.items())
@@ -30,7 +30,7 @@ void WebNetwork::getFriends(const Question& question, std::size_t most, UsersCal
 
 void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
     if (ids.empty()) return callback({});
-    askForList(questionForProfiles(joined(ids)), [this, callback](const Value& list) {
+    askForList(profilesRequest(joined(ids)), [this, callback](const Value& list) {
         SocApiUsers users;
         for (const Value& profile : list.items()) {
             if (profile["uid"].text().empty()) continue;
@@ -44,7 +44,7 @@ void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
 }
 
 std::string WebNetwork::tokenFor(const std::string& server, const std::string& token) {
-    return rt::Address(server).keepsSecrets() ? token : std::string();
+    return rt::Address(server).isSecure() ? token : std::string();
 }
 
 } // namespace hollyfen

@@ -73,11 +73,11 @@ void Button::parse(ParseRecordPtr record) {
     hitRectangle->setAlpha(0);
     add(holder);
     on(TOUCH, this, &Button::onTouch);
-    on(ADDED_TO_STAGE, this, &Button::firstArrival);
+    on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage);
     on(REMOVED_FROM_STAGE, this, &Button::onRemoved);
 }
 
-void Button::firstArrival() {
+void Button::onFirstAddedToStage() {
     if (!std::exchange(arrived_, true)) aniOut();
 }
 

@@ -66,7 +66,7 @@ protected:
 
 private:
     void moveTo(double x, double y, double scale);
-    void firstArrival();
+    void onFirstAddedToStage();
     void onRemoved();
 
     static inline rt::Weak<Button> current; // the button under the mouse

@@ -91,7 +91,7 @@ void PagedList::follow(const rt::TouchEvent& event) {
 // Returns true if the touch began on an element that listens to touches itself, for example a button.
 bool PagedList::isOnControl(const rt::Touch& touch) const {
     const rt::DisplayObject* under = touch.target.get();
-    while (under && under != viewport_.get() && !under->hears(TOUCH)) under = under->parent();
+    while (under && under != viewport_.get() && !under->hasListener(TOUCH)) under = under->parent();
     return under != viewport_.get();
 }
 

@@ -142,7 +142,7 @@ void Dialog::addTweedShadowHide() {
 void Dialog::created() {
     Container::created();
     Shell::get().freezeAll();
-    Shell::get().application().on(Shell::SCREEN_LEFT, this, &Dialog::onScreenLeft);
+    Shell::get().application().on(Shell::SCREEN_CLOSED, this, &Dialog::onScreenClosed);
     initBounds();
     initDialog();
 }
@@ -192,17 +192,17 @@ void Dialog::showLater(Place place) {
 
 void Dialog::tryToShow(Place place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
-    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().holdsWindowsBack();
+    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().blocksNewWindows();
     const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
     if (refused) stepAside();
     if (!blocked && !refused) {
-        if (takeTurn(place)) comeOnScreen();
+        if (enterQueue(place)) comeOnScreen();
         return;
     }
     rt::timers().after(blocked ? blockedRetry : refusedRetry, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
-bool Dialog::takeTurn(Place place) {
+bool Dialog::enterQueue(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
     // A window that waits in the queue is shown again when its turn has come. Move this window to the front of the queue, because
@@ -317,9 +317,9 @@ void Dialog::hideForced() {
         destruct();
 }
 
-void Dialog::onScreenLeft() {
+void Dialog::onScreenClosed() {
     if (state_ != CREATED && state_ != WAITING) return;
-    if (leavesWithScreen()) return destruct();
+    if (closesWithScreen()) return destruct();
     outlivedScreen_ = true;
 }
 

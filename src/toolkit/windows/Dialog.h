@@ -27,11 +27,11 @@ public:
     // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
     // iterate over a copy.
     static const List& queue() { return queue_; }
-    static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
-    static Dialog* current() { return current_.get(); }             // the topmost window that is not a pop-up; null: none
-    static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
-    static bool hasAnyDialog();                                     // true if any window is on the screen
-    static bool holdsScreen() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
+    static const List& createdDialogs() { return createdDialogs_; }       // all windows on the screen, including pop-ups
+    static Dialog* current() { return current_.get(); }                   // the topmost window that is not a pop-up; null: none
+    static Dialog* popup() { return popup_.get(); }                       // the topmost pop-up; null: none
+    static bool hasAnyDialog();                                           // true if any window is on the screen
+    static bool isAnyOpenOrQueued() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
     static const rt::SpritePtr& layer(); // contains all windows, and the dark shade behind the topmost window
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
@@ -71,7 +71,7 @@ protected:
     virtual void initBounds();
     // True: a window that has not appeared yet is destroyed when the player leaves the screen. Return false for messages that the
     // player must see.
-    virtual bool leavesWithScreen() const { return true; }
+    virtual bool closesWithScreen() const { return true; }
     // While this function returns false, the window does not appear, and other windows are shown first. The function is called
     // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
@@ -90,9 +90,9 @@ protected:
 
     // The steps of `show` and `hide`. Subclasses that appear or close in their own way can call them one by one.
     enum class Place { Last, Second };
-    bool beginWaiting();        // returns false if the window is already closed
-    bool takeTurn(Place place); // returns false if the window has to wait in the queue
-    void appear();              // adds the window in front of the shade and lets it slide in
+    bool beginWaiting();          // returns false if the window is already closed
+    bool enterQueue(Place place); // returns false if the window has to wait in the queue
+    void appear();                // adds the window in front of the shade and lets it slide in
     void slideOut(double y, double seconds, rt::Ease ease);
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // stops a previous slide
     static rt::Point centredPlace(const rt::Rect& bounds); // returns the position that centres a window
@@ -121,7 +121,7 @@ private:
 
     void initDialog();               // finds the close button
     bool isForAnotherScreen() const; // true if the window must be rebuilt, because the player has rotated or left the screen
-    void onScreenLeft();
+    void onScreenClosed();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);
     void tryToShow(Place place);

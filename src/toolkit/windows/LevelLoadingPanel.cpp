@@ -261,7 +261,7 @@ void LevelLoadingPanel::hold() {
     showWithoutCook(true);
 }
 
-void LevelLoadingPanel::letGo() {
+void LevelLoadingPanel::release() {
     // `holders_` must not become negative. It is already 0 if the panel was created again after the call of `hold`.
     holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();

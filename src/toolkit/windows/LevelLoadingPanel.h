@@ -40,9 +40,9 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Shows the spinner and disables the back key, for example during a purchase. Each call of `hold` needs a call of `letGo`.
+    // Shows the spinner and disables the back key, for example during a purchase. Each call of `hold` needs a call of `release`.
     void hold();
-    void letGo();
+    void release();
     static bool isHeld() { return holders_ > 0; }
 
 protected:

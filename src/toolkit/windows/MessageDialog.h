@@ -13,7 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupSeeYouMobile"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; }
+    bool closesWithScreen() const override { return false; }
     void onCloseTriggeredHandler() override;
 
 private:

@@ -2,7 +2,7 @@
 
 #include "level/Game.h"
 #include "map/Map.h"
-#include "play/WholeGame.h"
+#include "play/LevelSimulation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,7 +41,8 @@ int limitFor(rt::Value record, const Aim& aim, int seeds) {
     record.set(limitKey(record), most);
     std::vector<int> needed;
     for (int seed = 1; seed <= seeds; ++seed)
-        if (const WholeGame game = WholeGame::play(record, seed, {.stopsWhenMet = true}); game.won) needed.push_back(game.needed);
+        if (const LevelSimulation game = LevelSimulation::play(record, seed, {.stopsWhenMet = true}); game.won)
+            needed.push_back(game.needed);
     const auto miss = [&](int limit) {
         return std::abs(100.0 * double(std::ranges::count_if(needed, [limit](int n) { return n <= limit; })) / seeds - aim.wins);
     };
@@ -53,7 +54,8 @@ int limitFor(rt::Value record, const Aim& aim, int seeds) {
 
 double randomWins(const rt::Value& record, int seeds) {
     int won = 0;
-    for (int seed = 1; seed <= seeds; ++seed) won += WholeGame::play(record, seed, {WholeGame::Player::Random, true}).won;
+    for (int seed = 1; seed <= seeds; ++seed)
+        won += LevelSimulation::play(record, seed, {LevelSimulation::Player::Random, true}).won;
     return 100.0 * won / seeds;
 }
 
@@ -72,7 +74,7 @@ Measure measure(rt::Value record, const Aim& aim, const Trial& trial) {
     double seconds = 0;
     const std::clock_t start = std::clock();
     for (int seed = 1; seed <= trial.seeds; ++seed) {
-        const WholeGame game = WholeGame::play(record, seed, {});
+        const LevelSimulation game = LevelSimulation::play(record, seed, {});
         if (game.hangs) found.hangingSeed = seed;
         seconds += game.seconds;
         if (!game.won) continue;

@@ -1,4 +1,4 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
@@ -15,7 +15,7 @@ namespace {
 
 // Opens each dialog that belongs to a level, in portrait and in landscape. To save screenshots of the dialogs, set the
 // environment variable HOLLYFEN_SHOTS to a folder.
-struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*> {
+struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const char*> {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
 
     LevelWindowLayout() {
@@ -25,7 +25,7 @@ struct LevelWindowLayout : AroundALevel, testing::WithParamInterface<const char*
     void lookAtAll(
         const std::string& who, const std::function<void()>& expectMore = [] {}) {
         goToMap();
-        for (const auto& [name, open, needsFriends] : gallery::aroundALevel()) {
+        for (const auto& [name, open, needsFriends] : gallery::levelWindows()) {
             if (needsFriends && PellSocApi::isNO()) continue;
             SCOPED_TRACE(name);
             open();
@@ -59,7 +59,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
     startAsGuest(17, 120);
     lookAtAll("guest", [this] {
         for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
-            EXPECT_FALSE(says(word)) << word;
+            EXPECT_FALSE(showsText(word)) << word;
         const Dialog& window = *Dialog::current();
         if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.child("top_holder"))) {
             EXPECT_EQ(window.dialogBounds().width, window.Dialog::dialogBounds().width);
@@ -69,7 +69,7 @@ TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
     });
 }
 
-using TopFriendsList = AroundALevel;
+using TopFriendsList = LevelDialogTest;
 
 TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
     startLoggedIn({.level = 17});
@@ -99,14 +99,14 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
     }
 }
 
-using ShareButtons = AroundALevel;
+using ShareButtons = LevelDialogTest;
 
 TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     world.servers()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
     startLoggedIn({.level = 17});
     goToMap();
     const auto open = [this](std::string_view name) {
-        std::ranges::find(gallery::aroundALevel(), name, &gallery::Window::name)->open();
+        std::ranges::find(gallery::levelWindows(), name, &gallery::Window::name)->open();
         driver.run(1.5);
     };
     const auto boasts = [this] {

@@ -1,4 +1,4 @@
-#include "level/dialogs/AroundALevel.h"
+#include "level/dialogs/LevelDialogTest.h"
 
 #include "assets/Res.h"
 #include "base/SharedManager.h"
@@ -30,8 +30,8 @@
 #include "level/hud/GamePanel.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/PopupFbConnection.h"
-#include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "play/TestLevel.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
@@ -54,7 +54,7 @@ namespace {
 using LastChance = LevelFailedLastChanceDialog;
 using Reports = std::vector<std::string>;
 
-struct LevelDialogs : AroundALevel {
+struct LevelDialogs : LevelDialogTest {
     int level = 0;
     std::string type;
 
@@ -186,7 +186,7 @@ TEST_F(LevelDialogs, ExtraTimeItemAddsFifteenSecondsWhenTimeHasRunOut) {
     enter();
     EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "the countdown must not have started yet";
     await<LastChance>();
-    EXPECT_TRUE(says("TIME’S UP") && says("CONTINUE") && !says("You have"));
+    EXPECT_TRUE(showsText("TIME’S UP") && showsText("CONTINUE") && !showsText("You have"));
     driver.press("use_button");
     driver.run(0.2);
     EXPECT_EQ(playing.level().gdata->timeLeft(), 15);
@@ -302,7 +302,7 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     driver.background();
     driver.foreground();
     await<QuitLevelDialog>();
-    EXPECT_TRUE(says("You have won!") && !says("lose a life"));
+    EXPECT_TRUE(showsText("You have won!") && !showsText("lose a life"));
     driver.press("btnCancel");
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
@@ -529,7 +529,7 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     driver.run(12);
     driver.press("ask_button");
     driver.run(0.5);
-    EXPECT_TRUE(says("No network connection") && LastChance::isOnScreen());
+    EXPECT_TRUE(showsText("No network connection") && LastChance::isOnScreen());
     driver.setNetwork(rt::Network::Loopback);
     driver.run(12);
     world.forgetRequests();
@@ -579,14 +579,14 @@ TEST_F(LevelDialogs, LoginButtonsAreHiddenWhenLoginIsUnavailable) {
     goToMap();
     driver.press("16");
     LevelInfoDialog& info = await<LevelInfoDialog>();
-    EXPECT_FALSE(says("INVITE") || says("CONNECT"));
+    EXPECT_FALSE(showsText("INVITE") || showsText("CONNECT"));
     EXPECT_NEAR(info.getChild("btnPlay").boundsIn(rt::stage()).centre().x, 540, 3);
     driver.press("btnPlay");
     begin();
     playToTheEnd();
     press<LevelCompletedResultsDialog>("btnContinue");
     await<BoosterUnlockedDialog>();
-    EXPECT_TRUE(says("NEW AMULET!") && says("CONTINUE"));
+    EXPECT_TRUE(showsText("NEW AMULET!") && showsText("CONTINUE"));
 }
 
 TEST_F(LevelDialogs, ReplayingALevelAnnouncesNoNewBooster) {
@@ -632,7 +632,7 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
         me()["user"].set("life", 0);
         me()["user_boosters"].clear();
         world::give(me(), item, 1);
-        Connection::parseResponse(SaveRecord::some(me(), {"user", "user_boosters"}));
+        Connection::parseResponse(SaveRecord::selectMembers(me(), {"user", "user_boosters"}));
         enter();
         for (const char* const next : {"ok_button", "close_button"}) {
             driver.key("back");
@@ -733,7 +733,7 @@ TEST_F(LevelDialogs, BuyingMovesWithoutEnoughGoldOpensTheGoldShop) {
     driver.run(1);
     EXPECT_TRUE(playing.hasEnded());
     Connection::parseResponse(*rt::json::parse(R"({"user": {"coins": 40}})"));
-    EXPECT_TRUE(says("40"));
+    EXPECT_TRUE(showsText("40"));
     press<LastChance>("buy_button");
     driver.run(2);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
@@ -748,7 +748,7 @@ TEST_F(LevelDialogs, RejectedPurchaseOfMovesShowsAMessage) {
     world.answer("buy_booster", R"({"buy_status": "no_money"})");
     press<LastChance>("buy_button");
     driver.run(1);
-    EXPECT_TRUE(says("did not go through") && LastChance::isOnScreen());
+    EXPECT_TRUE(showsText("did not go through") && LastChance::isOnScreen());
 }
 
 TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
@@ -760,7 +760,8 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     driver.press("17");
     EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
-    EXPECT_TRUE(says("wait until")) << "without an internet connection, the dialog must not suggest asking friends for lives";
+    EXPECT_TRUE(showsText("wait until"))
+        << "without an internet connection, the dialog must not suggest asking friends for lives";
     driver.run(4);
     driver.resize(1920, 1080);
     driver.run(1);
@@ -769,7 +770,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     press<PurchaseProofPopUp>("buy_button");
     driver.run(3);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook || NoMoreLivesDialog::existing());
-    EXPECT_TRUE(says("8/8"));
+    EXPECT_TRUE(showsText("8/8"));
 }
 
 TEST_F(LevelDialogs, FiveHeartIconsRepresentUpToEightLives) {
@@ -873,7 +874,7 @@ TEST_F(LevelDialogs, DecliningExtraMovesAfterExplosionLosesTheLevel) {
     static_cast<CherryBombBall&>(*playing.field().addBall(0, 0, 84)).setCountdownTime(0);
     playing.level().checkEndGame();
     await<LastChance>();
-    EXPECT_TRUE(says("THE CHERRY EXPLODED!"));
+    EXPECT_TRUE(showsText("THE CHERRY EXPLODED!"));
     driver.press("close_button");
     await<RetryLevelDialog>();
     EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_CHERRY_BOOM)});

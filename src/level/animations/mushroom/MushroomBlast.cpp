@@ -25,7 +25,7 @@ void MushroomBlast::start() {
         const double angle = 2 * std::numbers::pi * i / look_.puffs;
         rt::Tween& flight = rt::clock().tween(puff.get(), look_.seconds, rt::Ease::OutQuad);
         flight.moveTo(reach * std::cos(angle), reach * std::sin(angle));
-        if (look_.billows) flight.scale(billowed).rotation(rt::looks().between(leastTurn, 2 * leastTurn));
+        if (look_.billows) flight.scale(billowed).rotation(rt::visualRandom().between(leastTurn, 2 * leastTurn));
         rt::clock().tween(puff.get(), look_.fadeSeconds).alpha(0).delay(look_.seconds - look_.fadeSeconds);
     }
     rt::timers().after(look_.seconds * 1000, this, [this] {

@@ -16,7 +16,7 @@ template <class Blast>
 void blow(BubbleField& field, const BubbleCell& cell, int index) {
     const auto blast = rt::make<Blast>();
     blast->setPosition(cell.getCenterPoint().x, cell.getCenterPoint().y);
-    blast->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
+    blast->setRotation(rt::visualRandom().between(0, 2 * std::numbers::pi));
     field.addAt(blast, index);
     blast->start();
 }

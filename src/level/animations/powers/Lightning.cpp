@@ -24,7 +24,7 @@ rt::TexturePtr effect(const char* name) { return textureOf(Root3dAsset::ATLAS_SU
 rt::Point centreOf(BubblePosition at) { return {(at.x + 0.5) * cell, (at.y + 0.5) * cell}; }
 double distance(BubblePosition a, BubblePosition b) { return (centreOf(a) - centreOf(b)).length(); }
 
-double randomHeight() { return 0.5 + 0.25 * rt::looks().unit(); }
+double randomHeight() { return 0.5 + 0.25 * rt::visualRandom().unit(); }
 
 // The sparks that lightning leaves on a piece. They disappear when the piece is removed from the stage.
 class Charge : public rt::Picture {
@@ -39,7 +39,7 @@ protected:
 
 private:
     void flicker() {
-        if (rt::looks().chance(0.5))
+        if (rt::visualRandom().chance(0.5))
             setScaleX(-scaleX());
         else
             setScaleY(-scaleY());
@@ -91,7 +91,7 @@ void Lightning::drawSpark(const Link& link) {
         addAt(splash, 0);
         rt::clock()
             .tween(splash.get(), splashSeconds, rt::Ease::OutQuad)
-            .scale(0.5 + 0.5 * rt::looks().unit())
+            .scale(0.5 + 0.5 * rt::visualRandom().unit())
             .onComplete([splash = splash.get()] { rt::clock().tween(splash, splashSeconds).scale(splashEnd).alpha(0); });
     }
     if (const rt::TexturePtr texture = effect("spark")) {
@@ -105,7 +105,7 @@ void Lightning::drawSpark(const Link& link) {
 
 void Lightning::flicker() {
     for (const rt::PicturePtr& spark : sparks_) {
-        if (rt::looks().chance(0.5))
+        if (rt::visualRandom().chance(0.5))
             spark->setScaleX(-spark->scaleX());
         else
             spark->setScaleY(spark->scaleY() > 0 ? -randomHeight() : randomHeight());

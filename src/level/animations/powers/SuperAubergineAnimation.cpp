@@ -19,9 +19,9 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::rules(), not those
-        // of rt::looks().
-        delay = showInterval * (number++ + rt::rules().unit());
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
+        // not those of rt::visualRandom().
+        delay = showInterval * (number++ + rt::gameplayRandom().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
     }

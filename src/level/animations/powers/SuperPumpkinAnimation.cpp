@@ -96,13 +96,14 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     holder->setTouchable(false);
     const rt::Point pumpkin = epicentre_.getCenterPoint();
     holder->setPosition(std::clamp(pumpkin.x, nearest, farthest), std::max(pumpkin.y, nearest));
-    holder->setRotation(rt::looks().between(-widestTurn, widestTurn));
+    holder->setRotation(rt::visualRandom().between(-widestTurn, widestTurn));
     rt::Sprite* const spell = holder->add(drawSpell(type)).get();
     spell->setScale(startScale);
     rt::Clock& clock = animationClock();
-    clock.tween(spell, riseSeconds, rt::Ease::OutQuad).scale(1).y(-30 - 50 * rt::looks().unit()).onComplete([&clock, spell] {
-        clock.tween(spell, fadeSeconds).delay(stays).scale(endScale).alpha(endAlpha);
-    });
+    clock.tween(spell, riseSeconds, rt::Ease::OutQuad)
+        .scale(1)
+        .y(-30 - 50 * rt::visualRandom().unit())
+        .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(stays).scale(endScale).alpha(endAlpha); });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
         // When all pieces have their bonus, continue the turn, even if some magic words are still visible.

@@ -129,7 +129,7 @@ void SuperWaterwelonAnimation::burst(rt::Point centre) {
     blast->setScale(blastSize / frames.front()->width());
     clock.tween(blast.get(), phaseSeconds, rt::Ease::OutQuad).rotation(blastTurn).scale(blast->scaleX() * blastGrown);
 
-    rt::Random& chance = rt::looks();
+    rt::Random& chance = rt::visualRandom();
     for (int i = 0; i < splinterCount; ++i) {
         const double angle = 2 * std::numbers::pi * (i + chance.unit()) / splinterCount,
                      seconds = chance.between(0.6, phaseSeconds);

@@ -53,9 +53,9 @@ void Vine::throwLeaves() {
     for (int i = 0; i < cells_; ++i) {
         const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafRate, {});
         leaf->setPivot(0, leaf->height() / 2);
-        leaf->setScale(rt::looks().between(smallestLeaf, 1));
-        leaf->setRotation(rt::looks().between(-widestTurn, widestTurn));
-        leaf->setPosition(i * cellSize, rt::looks().between(-widestShift, widestShift));
+        leaf->setScale(rt::visualRandom().between(smallestLeaf, 1));
+        leaf->setRotation(rt::visualRandom().between(-widestTurn, widestTurn));
+        leaf->setPosition(i * cellSize, rt::visualRandom().between(-widestShift, widestShift));
         ParticleManager::createParticles(*leaves, ParticlesPreset::VINE_WOOD_SLIVER, leaf->x(), leaf->y());
         seconds = std::max(seconds, leaf->totalSeconds());
     }

@@ -177,7 +177,7 @@ void BugBall::followFlight() {
     const rt::Point step = position() - std::exchange(lastPlace_, position());
     // The images of the animation show the bug flying upwards, so add a quarter turn.
     if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
-    if (rt::looks().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
+    if (rt::visualRandom().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }
 
 void BugBall::hitClock() {

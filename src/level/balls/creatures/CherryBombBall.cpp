@@ -22,7 +22,7 @@ struct Created : LevelPart {
 
 } // namespace
 
-int& CherryBombBall::createdCount() { return ofLevel<Created>().count; }
+int& CherryBombBall::createdCount() { return levelPart<Created>().count; }
 
 void CherryBombBall::created() {
     BaseBall::created();

@@ -39,8 +39,8 @@ void CherryBombFire::light() {
 
 void CherryBombFire::flicker() {
     if (due_) {
-        holder_->setScale(rt::looks().between(smallest, largest));
-        holder_->setRotation(rt::looks().between(0, std::numbers::pi));
+        holder_->setScale(rt::visualRandom().between(smallest, largest));
+        holder_->setRotation(rt::visualRandom().between(0, std::numbers::pi));
     }
     if (throttled_) due_ = !due_;
 }

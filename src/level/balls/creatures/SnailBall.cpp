@@ -44,8 +44,9 @@ struct SnailBall::Pose {
 void SnailBall::created() {
     BaseBall::created();
     clip_ = add(playOnce("snailIdle", idleRate));
-    clip_->on(rt::FrameClip::COMPLETE, this,
-              [clip = clip_.get()] { rt::timers().after(rt::looks().between(0, longestPause), clip, [clip] { clip->play(); }); });
+    clip_->on(rt::FrameClip::COMPLETE, this, [clip = clip_.get()] {
+        rt::timers().after(rt::visualRandom().between(0, longestPause), clip, [clip] { clip->play(); });
+    });
 }
 
 void SnailBall::init(int hitPoints) {

@@ -67,8 +67,8 @@ void BasketBall::init(const std::string& key, const LevelData::Storage& config) 
 void BasketBall::sparkle() {
     for (std::size_t i = 0; i < items().size(); ++i) {
         const StorageListItem& item = items()[i];
-        if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::looks().chance(starChance)) continue;
-        const double x = placeOf(MOCK_ITEMS, i).x + rt::looks().between(-cell / 4, cell / 4);
+        if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::visualRandom().chance(starChance)) continue;
+        const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cell / 4, cell / 4);
         ParticleManager::createParticles(*starfall_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }

@@ -62,7 +62,7 @@ void MiniBasketBall::tip() {
 }
 
 void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
-    rt::Random& chance = rt::looks();
+    rt::Random& chance = rt::visualRandom();
     const double start = vegetable.y();
     vegetable.setTouchable(false);
     rt::clock().removeTweens(&vegetable); // the vegetable may still be dropping into the basket

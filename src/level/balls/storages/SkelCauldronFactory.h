@@ -18,7 +18,7 @@ public:
     static constexpr const char* ARMATURE_JUG_GLOW = "TB_FX_CAULDRON_ANIM_2";
 
     SkelCauldronFactory();
-    static SkelCauldronFactory& getInstance() { return ofLevel<SkelCauldronFactory>(); }
+    static SkelCauldronFactory& getInstance() { return levelPart<SkelCauldronFactory>(); }
 
     // `armature`: the armature that the returned clip shows; null: a new armature.
     std::shared_ptr<SkelCauldron> createCauldron(rt::ArmaturePtr armature = {}) const;

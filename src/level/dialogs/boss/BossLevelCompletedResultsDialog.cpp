@@ -26,7 +26,7 @@ void BossLevelCompletedResultsDialog::fill() {
     setTextOf("title_text", LangManager::get("boss_dead"));
     setTextOf("score_text", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsOf(score_));
-    SocialButtons::boastOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share"_text, [this] { onShare(); });
+    SocialButtons::shareOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share"_text, [this] { onShare(); });
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
@@ -35,7 +35,7 @@ void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
 }
 
 void BossLevelCompletedResultsDialog::onShare() {
-    if (closed() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
+    if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
     SocialButtons::post(*this, {LangManager::getText("posting_boss_complete", level_), &WallPostImageType::LEVEL_COMPLETE_BOSS,
                                 "bossComplete", level_});
 }

@@ -2,8 +2,8 @@
 
 #include "base/lang/LangManager.h"
 #include "level/Game.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
-#include "level/dialogs/WayOut.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 
 namespace hollyfen {
@@ -32,7 +32,7 @@ void BossLooseDialog::onShowCompleteHandler() {
 
 void BossLooseDialog::okHandler() {
     if (closed()) return;
-    if (WayOut::hasLife())
+    if (LevelNavigation::hasLife())
         SelectBossDamage::showSelectBossDamage();
     else
         NoMoreLivesDialog::getInstance().showAndRestartBoss();
@@ -43,7 +43,7 @@ void BossLooseDialog::onCloseTriggeredHandler() {
     if (closed()) return;
     Dialog::onCloseTriggeredHandler();
     runOnce(onClose);
-    WayOut::toMap();
+    LevelNavigation::toMap();
 }
 
 void BossLooseDialog::onHideCompleteHandler() {

@@ -2,8 +2,8 @@
 
 #include "base/lang/LangManager.h"
 #include "level/EndGameDialogManager.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
-#include "level/dialogs/WayOut.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 
 namespace hollyfen {
@@ -18,7 +18,7 @@ void NoMoreCombinationsBossDialog::fill() {
 
 void NoMoreCombinationsBossDialog::onRetry() {
     if (closed()) return;
-    if (WayOut::hasLife())
+    if (LevelNavigation::hasLife())
         onHideComplete = &SelectBossDamage::showSelectBossDamage;
     else
         NoMoreLivesDialog::getInstance().showAndRestartBoss();
@@ -29,7 +29,7 @@ void NoMoreCombinationsBossDialog::onCloseTriggeredHandler() {
     if (closed()) return;
     onHideComplete = [] {
         EndGameDialogManager::surrender();
-        WayOut::toMap();
+        LevelNavigation::toMap();
     };
     Dialog::onCloseTriggeredHandler();
 }

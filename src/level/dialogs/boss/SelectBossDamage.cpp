@@ -7,8 +7,8 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleMain.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
-#include "level/dialogs/WayOut.h"
 #include "map/Map.h"
 #include "server/Connection.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -43,10 +43,10 @@ void startLevel() {
     static rt::Owner waiting;
     LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
-    if (WayOut::hasLife()) {
+    if (LevelNavigation::hasLife()) {
         loading.on(LevelLoadingPanel::COMPLETE, &waiting, [&loading] {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
-            WayOut::intoLevel(Connection::levelData);
+            LevelNavigation::openLevel(Connection::levelData);
         });
         // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of
         // the previous level was not reported.
@@ -95,7 +95,7 @@ void SelectBossDamage::enableButtons(bool on) {
 void SelectBossDamage::choose(int damage) {
     if (closed() || !enabled_) return;
     if (isFree(damage)) return grant(damage);
-    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who cannot start the level
+    if (!LevelNavigation::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who cannot start the level
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);

@@ -86,7 +86,7 @@ std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
         if (std::erase(others, kind) > 0 && chosen.size() < count && !std::ranges::count(chosen, kind)) chosen.push_back(kind);
     while (chosen.size() < count && !others.empty()) {
         // The last type in `others` is never chosen, unless it is the only type.
-        const auto drawn = others.begin() + int(rt::rules().unit() * double(others.size() - 1));
+        const auto drawn = others.begin() + int(rt::gameplayRandom().unit() * double(others.size() - 1));
         chosen.push_back(*drawn);
         others.erase(drawn);
     }

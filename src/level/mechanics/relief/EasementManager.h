@@ -16,7 +16,7 @@ public:
     // more often.
     enum Phase { START = 1, MIDDLE, FINAL };
 
-    static EasementManager& instanse() { return ofLevel<EasementManager>(); }
+    static EasementManager& instanse() { return levelPart<EasementManager>(); }
     static void onFieldUnlocked(const Game& game);
 
     void checkStartData(Game& game); // `game` must outlive the level

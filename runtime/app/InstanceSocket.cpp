@@ -1,0 +1,97 @@
+#include "runtime/app/InstanceSocket.h"
+
+#include "runtime/data/Log.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+#include <utility>
+
+namespace rt {
+namespace {
+
+constexpr const char* name = "doorbell";
+constexpr std::size_t longestCall = 64 * 1024;
+// A new process waits up to 5 seconds for an answer, because the running process cannot answer while it loads a screen.
+constexpr timeval timeout{5, 0};
+
+void closeIfOpen(int& descriptor) {
+    if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
+}
+
+// Calls bind() or connect() for the socket file in `folder`.
+template <class Call>
+bool reach(Call call, int socket, const std::string& folder) {
+    int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    if (opened < 0) return false;
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
+    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
+    const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const int reason = errno;
+    closeIfOpen(opened);
+    errno = reason;
+    return reached;
+}
+
+// SOCK_SEQPACKET delivers each message as a whole.
+int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
+
+// Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
+std::string packed(const InstanceSocket::Arguments& arguments) {
+    std::string call;
+    for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
+    return call + '\0';
+}
+
+InstanceSocket::Arguments unpacked(std::string_view call) {
+    InstanceSocket::Arguments arguments;
+    for (std::size_t end; (end = call.find('\0')) != call.npos && end > 0; call.remove_prefix(end + 1))
+        arguments.emplace_back(call.substr(0, end));
+    return arguments;
+}
+
+} // namespace
+
+InstanceSocket::InstanceSocket(const std::string& folder) : file_(folder + "/" + name), listener_(newSocket(SOCK_NONBLOCK)) {
+    ::unlink(file_.c_str()); // a process that was killed may have left its socket file
+    if (reach(::bind, listener_, folder) && ::listen(listener_, SOMAXCONN) == 0) return;
+    log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
+    closeIfOpen(listener_);
+}
+
+InstanceSocket::~InstanceSocket() {
+    closeIfOpen(caller_);
+    closeIfOpen(listener_);
+    ::unlink(file_.c_str());
+}
+
+std::optional<InstanceSocket::Arguments> InstanceSocket::answer() {
+    if (listener_ < 0) return {};
+    if (caller_ < 0) caller_ = ::accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (caller_ < 0) return {};
+    std::string call(longestCall, '\0');
+    const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
+    if (length < 0 && errno == EAGAIN) return {}; // a new process is connected, but has not sent its arguments yet
+    const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
+    closeIfOpen(caller_);
+    if (!heard) return {};
+    return unpacked(std::string_view(call).substr(0, std::size_t(length)));
+}
+
+bool InstanceSocket::ring(const std::string& folder, const Arguments& arguments) {
+    int socket = newSocket(0);
+    const std::string call = packed(arguments);
+    char answer = 0;
+    const bool heard =
+        reach(::connect, socket, folder) && ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
+        ::send(socket, call.data(), call.size(), MSG_NOSIGNAL) == ssize_t(call.size()) && ::recv(socket, &answer, 1, 0) == 1;
+    closeIfOpen(socket);
+    return heard;
+}
+
+} // namespace rt

@@ -1,0 +1,56 @@
+#include "runtime/anim/Timers.h"
+#include "runtime/device/AlertBox.h"
+#include "runtime/device/Desktop.h"
+#include "runtime/display/Stage.h"
+
+#include <malloc.h>
+
+namespace rt::desktop {
+
+namespace {
+
+class SystemServices : public devices::SystemServices {
+public:
+    bool openLink(const std::string& url) override { return openInBrowser(url); }
+    bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
+                      const std::vector<std::string>& attachments) override {
+        return openMailProgram(to, subject, body, attachments);
+    }
+
+    void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+               std::function<void(int button)> answered) override {
+        const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
+            alerts_.pop_back(); // the player can only close the last alert, because it covers all others
+            if (Owner* asking = owner.get())
+                timers().after(0, asking, [answered, button] {
+                    if (answered) answered(button);
+                });
+        };
+        alerts_.push_back(make<AlertBox>(title, message, buttons, close));
+        stage().overlay().add(alerts_.back());
+    }
+    std::vector<std::string> alertButtons() const override {
+        return alerts_.empty() ? std::vector<std::string>() : alerts_.back()->buttons();
+    }
+    bool answerAlert(int button) override {
+        if (button < 0 || button >= int(alertButtons().size())) return false;
+        const auto alert = alerts_.back();
+        alert->press(button);
+        return true;
+    }
+
+    void closeAlerts() override {
+        for (const auto& alert : std::exchange(alerts_, {})) alert->dispose();
+    }
+
+    void collectGarbage() override { malloc_trim(0); }
+
+private:
+    std::vector<std::shared_ptr<AlertBox>> alerts_; // open alerts; the last alert is on top
+};
+
+} // namespace
+
+std::shared_ptr<devices::SystemServices> systemServices() { return std::make_shared<SystemServices>(); }
+
+} // namespace rt::desktop

@@ -1,0 +1,42 @@
+#include "level/dialogs/LevelNavigation.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "level/Game.h"
+#include "level/hud/GamePanel.h"
+#include "map/Map.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr int levelPause = 60, mapPause = 30; // delay before the level or the map is built, in frames of 1/30 s
+}
+
+bool LevelNavigation::hasLife() {
+    Map::creditLives();
+    return Main::player.life > 0;
+}
+
+void LevelNavigation::openLevel(const rt::Value& level) {
+    const int number = level["id"].integer();
+    rt::Value record = Game::getLevelById(number);
+    record.set("id", number);
+    Display::switchScreen(Display::GAME_SCREEN, {.timeout = levelPause, .level = record, .amulets = rt::Value::record()});
+    passScoresToPanel(level);
+}
+
+void LevelNavigation::passScoresToPanel(const rt::Value& level) {
+    GamePanel::top = level["top"].isList() ? level["top"] : rt::Value();
+}
+
+void LevelNavigation::toMap(std::function<void()> then) {
+    LevelLoadingPanel::getInstance().show(
+        [then = std::move(then)] {
+            Display::switchScreen(Display::MAP_SCREEN, {.timeout = mapPause});
+            if (then) then();
+        },
+        mapPause);
+}
+
+} // namespace hollyfen

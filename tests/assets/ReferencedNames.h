@@ -1,0 +1,46 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace hollyfen {
+
+using Names = std::set<std::string, std::less<>>;
+
+std::string textOf(const std::filesystem::path& file);
+// Returns the relative paths of all files that end in `ending`. The paths do not contain the ending, for example
+// "stars/starYellow".
+Names filesIn(const std::string& folder, const std::string& ending);
+
+// Collects the names of texts, sounds and pictures that the game's code, data and drawings mention. Tests compare these names
+// with the existing files.
+struct ReferencedNames {
+    ReferencedNames();
+
+    std::multiset<std::string, std::less<>> literals; // all string literals in the code
+    Names ofData;                                     // strings in JSON files (data and skeletons), and texture names in drawings
+    Names labels;                                     // names of the elements in the layouts
+    Names linked; // drawings that are part of other drawings: paths relative to art/, without ".svg"
+    // Keys of the game's texts in the code: string literals that are passed to LangManager or marked as in "life_sent"_text.
+    Names textKeys;
+    // Beginnings of names that the game composes, such as "icon_" + name. `textStems` are for keys of texts, `stems` for all
+    // other names.
+    Names textStems, stems;
+    // Pictures that the code mentions together with their atlas: the constant for the atlas and the name of the picture.
+    std::vector<std::pair<std::string, std::string>> pictures;
+    std::map<std::string, int> identifiers; // key: an identifier; value: how often it occurs in the code
+
+    bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
+    // Returns true if the game can compose `name` from a beginning in `from`, such as "icon_", and from numbers or names that the
+    // code or the data mention.
+    bool composes(const Names& from, const std::string& name) const;
+
+private:
+    bool goesOn(std::string_view rest, int pieces) const;
+    void readCode(const std::string& code);
+};
+
+} // namespace hollyfen

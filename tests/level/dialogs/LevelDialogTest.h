@@ -1,0 +1,67 @@
+#pragma once
+
+#include "level/BubbleLog.h"
+#include "map/Map.h"
+#include "play/PlayedLevel.h"
+#include "play/WorldTest.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+// Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
+struct LevelDialogTest : WorldTest {
+    LevelPlayer playing;
+    // The results of levels that the game has reported to the server. "12 0" means that the player has won level 12. BubbleMain.h
+    // contains the codes.
+    std::vector<std::string> reports;
+
+    LevelDialogTest() {
+        BubbleLog::watcher = [this](const std::string& line) {
+            if (line.starts_with("report "))
+                reports.push_back(line.substr(7, line.find(' ', 7) - 7) + line.substr(line.rfind(' ')));
+        };
+    }
+    ~LevelDialogTest() override { BubbleLog::watcher = nullptr; }
+
+    void await(const std::function<bool()>& condition, const std::string& what) {
+        for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
+        if (!condition())
+            throw std::runtime_error("timed out while waiting for " + what + ". Texts on the screen:\n" + driver.texts());
+    }
+    template <class Window>
+    Window& await() {
+        await(
+            [] {
+                return Window::existing() && Window::existing()->currentState() == Dialog::SHOWED &&
+                       !LevelLoadingPanel::shownWithoutCook && !LevelLoadingPanel::getInstance().onStage();
+            },
+            typeid(Window).name());
+        return *Window::existing();
+    }
+    template <class Window>
+    void press(const std::string& button) {
+        await<Window>();
+        driver.press(button);
+    }
+    void awaitMap() {
+        await([] { return Display::isMap() && Map::getInstance().isInited && !LevelLoadingPanel::getInstance().onStage(); },
+              "the map");
+    }
+    void awaitLevel() {
+        await([this] { return playing.isOpen() && playing.level().canEscapeGame && playing.level().gdata != lastLevel_.lock(); },
+              "a level");
+        lastLevel_ = playing.level().gdata;
+    }
+    void goToMap() {
+        driver.press("btnPlay");
+        awaitMap();
+        driver.run(1);
+    }
+    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+
+private:
+    std::weak_ptr<Game> lastLevel_;
+};
+
+} // namespace hollyfen

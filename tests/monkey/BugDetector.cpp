@@ -1,0 +1,102 @@
+#include "monkey/BugDetector.h"
+
+#include "app/Display.h"
+#include "base/log/Log.h"
+#include "base/log/Logger.h"
+#include "level/balls/BaseBall.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/MinerField.h"
+#include "monkey/Sight.h"
+#include "play/PlayedLevel.h"
+#include "toolkit/windows/Dialog.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace monkey {
+namespace {
+
+using namespace hollyfen;
+
+// How long the game may ignore touches, in seconds. The field of a won level can ignore them for two minutes.
+constexpr double worryingSilence = 5, longestSilence = 180;
+constexpr double longestSameView = 400; // seconds
+
+// Errors that the game may write to its log if the simulated servers have failed.
+constexpr std::string_view complaints[] = {
+    "[ServerLoader] failed",
+    "[Connection] the server answered with an error",
+    "[Connection] COMMAND_END_GAME Error",
+    "FriendRequest ERROR",
+    "MMConnect::onComplete error",
+    "[AssetsLoader] A request failed",
+    "[AssetsLoader] The configuration is damaged",
+    "[AssetsLoader] The host's file list is damaged",
+    "ошибка загрузки",
+    "ошибка создания авок друзей", // logged if the game has loaded a friend's score, but not the friend's profile
+};
+
+// Shortens a line of the log and removes its digits, so that similar lines are counted together.
+std::string kindOf(std::string line) {
+    constexpr std::size_t longest = 70;
+    std::erase_if(line, [](char each) { return each >= '0' && each <= '9'; });
+    return "\n   " + line.substr(0, longest);
+}
+
+} // namespace
+
+void BugDetector::look(double now) {
+    now_ = now;
+    readLog();
+    checkAnswers();
+    lossDetector_.check(now);
+}
+
+void BugDetector::readLog() {
+    Log::writeBufferToFile();
+    std::ifstream log(environment_.driver.options.storage + "/" + Logger::FILE_NAME);
+    log.seekg(logRead_);
+    for (std::string line; std::getline(log, line);) {
+        logRead_ += std::ssize(line) + 1;
+        const std::string message = line.substr(line.find(' ') + 1);
+        if (message.starts_with("W: No text named") && !environment_.everSpoiled()) throw FoundBug("a text is missing: " + line);
+        if (message.starts_with("W: Atlas") && !environment_.everSpoiled()) throw FoundBug("a picture is missing: " + line);
+        if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
+        if (!message.starts_with("E:")) continue;
+        const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
+        if (!std::ranges::any_of(complaints, isMeant) || !environment_.everSpoiled())
+            throw FoundBug("the game has logged an error: " + line);
+    }
+}
+
+// -- reactions to touches
+
+bool BugDetector::suspectsHang() const { return now_ - lastAwaited_ > worryingSilence; }
+
+bool BugDetector::awaitsPlayer() const {
+    if (!environment_.driver.devices.systemServices->alerts.empty() || environment_.driver.devices.web->shown) return true;
+    if (sight::isLoading()) return false;
+    if (HelperHF::onScreen || sight::hasOpenMines()) return true;
+    if (Dialog::createdDialogs().empty() && Display::isMinesweeperGame()) return false;
+    if (Dialog::createdDialogs().empty() && Display::isGame()) {
+        if (!sight::hasOpenField()) return false;
+        const auto moves = LevelPlayer().moves();
+        return moves.empty() || sight::placeOf(*LevelPlayer().field().getBallByPosition(moves[0].column, moves[0].row));
+    }
+    return std::ranges::any_of(sight::targets(), &sight::Target::isButton);
+}
+
+void BugDetector::checkAnswers() {
+    std::string view = sight::scene();
+    if (LevelPlayer::hasLevel()) view += LevelPlayer().picture();
+    if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::engine()->openedCell());
+    if (std::exchange(view_, view) != view) lastChange_ = now_;
+    // Do not call awaitsPlayer() every time, because it is slow.
+    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_;
+    if (now_ - lastAwaited_ > longestSilence) throw FoundBug("the screen does not react to touches: " + sight::scene());
+    if (now_ - lastChange_ > longestSameView)
+        throw FoundBug("the screen stays the same whatever the player does: " + sight::scene());
+}
+
+} // namespace monkey

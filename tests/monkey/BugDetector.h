@@ -1,0 +1,39 @@
+#pragma once
+
+#include "monkey/LossDetector.h"
+
+namespace monkey {
+
+// Looks for bugs after each action of the monkey: errors in the log, ignored touches, and lost possessions (see LossDetector).
+// Reports a bug by throwing a FoundBug.
+class BugDetector {
+public:
+    BugDetector(Environment& habitat, const rt::Value& memory)
+        : environment_(habitat), memory_(memory), lossDetector_(habitat, memory) {}
+
+    void glance() { lossDetector_.followStarts(); } // must be called in each frame
+    void look(double now);                          // `now`: seconds that the game has spent in the foreground in this run
+    void readLog();
+    void keep() {
+        lossDetector_.keep();
+    } // must be called at the end of a run; prepares the constructor's `memory` for the next run
+
+    // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could
+    // hide the bug.
+    bool suspectsHang() const;
+
+private:
+    void checkAnswers();
+    bool awaitsPlayer() const;
+
+    const Environment& environment_;
+    rt::Value memory_;
+    LossDetector lossDetector_;
+    std::streamoff logRead_ = 0;
+    std::string view_;
+    double now_ = 0, lastAwaited_ = 0, lastChange_ = 0;
+};
+
+inline void countIn(rt::Value tally, std::string_view what) { tally.set(what, tally[what].integer() + 1); }
+
+} // namespace monkey

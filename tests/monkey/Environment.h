@@ -1,0 +1,60 @@
+#pragma once
+
+#include "drive/Driver.h"
+#include "runtime/data/Random.h"
+#include "world/People.h"
+
+#include <optional>
+
+namespace monkey {
+
+// The simulated device and the simulated servers (the "world") during one run of the game. The seed determines the device and the
+// player.
+class Environment {
+public:
+    Environment(int seed, const std::string& folder, rt::Value memory);
+    void keep(); // must be called at the end of a run; saves in `memory` what the next run needs
+
+    // Each of these functions makes a random change. They return a description of the change for the diary.
+    std::string rotateScreen(rt::Random& chance);
+    std::string breakServers(rt::Random& chance);        // makes servers fail or respond late until repairServers() is called
+    std::string simulateEvent(rt::Random& chance);       // simulates an event, for example that a friend sends the player a life
+    std::string refuse(rt::Random& chance);              // makes the game server refuse one command for the rest of this run
+    std::string changePlayerAnswers(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
+    void repairServers();
+
+    // Advances the game by one frame. Unless lags() is true, waits for pending responses, so that slow machines get the same
+    // result.
+    void frame();
+    bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until repairServers() is called
+    bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
+    bool everSpoiled() const { return everSpoiled_; } // true if the servers have failed or responded late in this run
+    bool refuses() const { return refuses_; }         // true if the game server refuses a command, see refuse()
+    bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
+
+    // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
+    bool hasLostLivesElsewhere(const std::string& network) const;
+    // Must be called with the number of lives in this device's save. Checks whether this device now knows about all lost lives.
+    void noteLivesKnown(const std::string& network, int lives);
+
+    world::World world;
+    drive::Driver driver;
+
+private:
+    void settleIn();
+
+    rt::Value memory_;
+    world::Player player_;
+    bool loggedIn_ = false; // true if the player is logged in when the game starts for the first time
+    bool shipped_ = false;  // true if the game uses the settings in data/servers.json and not the simulated servers
+    bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
+    // Locks the simulated servers while lags() is true. They cannot respond until this lock is released.
+    std::optional<std::unique_lock<std::recursive_mutex>> lag_;
+};
+
+template <class List>
+const auto& anyOf(rt::Random& chance, const List& list) { // returns a random element
+    return *std::next(std::begin(list), chance.below(int(std::size(list))));
+}
+
+} // namespace monkey

@@ -1,0 +1,183 @@
+#include "monkey/LossDetector.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "data/SeedPacksList.h"
+#include "data/ShopListItems.h"
+#include "monkey/Sight.h"
+#include "notices/SyncDialog.h"
+#include "play/PlayedLevel.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "server/SaveRecord.h"
+#include "server/TemporarySave.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace monkey {
+namespace {
+
+using namespace hollyfen;
+using rt::Value;
+
+constexpr double longestLateNews = 60, afterthought = 5; // seconds
+
+// Windows in which the player can spend gold with a single tap. All other windows first open PurchaseProofPopUp, which asks the
+// player for confirmation.
+constexpr std::string_view tills[] = {"PurchaseProofPopUp",
+                                      "NoMoreLivesDialog",
+                                      "LevelFailedLastChanceDialog",
+                                      "BossLevelFailedLastChanceDialog",
+                                      "PackLevelFailedLastChanceDialog",
+                                      "WheelDialog",
+                                      "MinerDialog",
+                                      "MinerRules",
+                                      "mini-game"};
+
+// Returns everything that the player owns, as a record of numbers. A number must not decrease without a valid reason, see
+// mayFall().
+Value possessions(const Value& save) {
+    const Value user = save["user"];
+    // Until the game server has sent the account, the save contains the gold, lives and boosters of a new player. Subtract them,
+    // because they disappear later.
+    const Value lent = TemporarySave::is(save) ? Connection::createNewSave() : Value();
+    for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
+    Value owned = Value::record({{"level", user["level"].integer()},
+                                 {"gold", user["coins"].integer() - lent["user"]["coins"].integer()},
+                                 {"lives", user["life"].integer() - lent["user"]["life"].integer()},
+                                 {"most lives", user["max_life"].integer()}});
+    for (const Value levels = save["levels"]; const Value& level : levels.items())
+        owned.set("score " + level["level_id"].text(), level["score"].integer());
+    for (const Value quests = save["questsData"]["passedQuests"]; const Value& quest : quests.items())
+        owned.set("quest " + quest.text(), 1);
+    for (const Value items = save["user_boosters"]; const Value& item : items.items()) {
+        const Value id = item["booster_id"];
+        if (!ShopListItems::isBoosterIsAmuletWithTime(id.integer()))
+            owned.set("item " + id.text(),
+                      item["count"].integer() - SaveRecord::booster(lent["user_boosters"], id.integer())["count"].integer());
+        else if (item["count"].integer() > 0)
+            // The number is the time when the amulet expires.
+            owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
+    }
+    return owned;
+}
+
+// Returns how much gold the player gets for this product, without the bonus of a sale. Returns 0 for a spin of the wheel of
+// fortune.
+int goldOf(const std::string& product) {
+    return product.ends_with("wheel") ? 0
+                                      : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
+}
+
+bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN; }
+
+} // namespace
+
+void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
+    if (seen || (holds_ && worldLags)) last_ = now;
+    // The player may have spent something immediately after the previous call. So check whether there was a valid reason at that
+    // time.
+    holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
+}
+
+// Counts how often a level starts. This function recognises a start by the loading screen, which is shown for several frames.
+void LossDetector::followStarts() {
+    const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
+    if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
+    ++livesDue_;
+    starter_ = PellSocApi::network();
+}
+
+void LossDetector::check(double now) {
+    now_ = now;
+    if (sight::isLoading()) return void(lastShownRight_ = lastExcuseForWin_ = lastExcuseForOrder_ = now_);
+    followStarts();
+    noteOccasions();
+    checkOrders();
+    toChooseSave_ ? memory_["owned"].clear() : checkPossessions();
+    checkWin();
+}
+
+void LossDetector::noteOccasions() {
+    const std::vector<std::string> windows = sight::windows();
+    toPay_.note(std::ranges::find_first_of(windows, tills) != windows.end(), now_, environment_.lags());
+    toUse_.note(Display::isGame() || Display::isMinesweeperGame(), now_, environment_.lags());
+    toChooseSave_.note(SyncDialog::isSync, now_, environment_.lags());
+    toStart_.note(Connection::startLevelBeenCalled, now_, environment_.lags());
+    if (!toStart_) livesDue_ = 0;
+}
+
+// Checks that the game soon finishes each order that the player has paid for in this run or an earlier run.
+void LossDetector::checkOrders() {
+    const auto locked = environment_.world.lock();
+    Value buyers = memory_["orders"];
+    std::string waiting;
+    for (const Value orders = environment_.world.state("orders"); const auto& [id, order] : orders.members()) {
+        if (!buyers.has(id)) buyers.set(id, PellSocApi::network());
+        if (!order["finished"].boolean()) {
+            waiting = id;
+        } else if (buyers[id].isText()) {
+            if (Value owned = memory_["owned"][buyers[id].text()]; owned.has("gold"))
+                owned.set("gold", owned["gold"].integer() + goldOf(order["product_id"].text()));
+            buyers.set(id, true); // the gold of this order has been added
+        }
+    }
+    if (waiting.empty() || environment_.everSpoiled() || !Display::isMap()) lastExcuseForOrder_ = now_;
+    if (now_ - lastExcuseForOrder_ > longestLateNews)
+        throw FoundBug("the player has paid for the order " + waiting + ", but has not received the gold");
+}
+
+void LossDetector::checkPossessions() {
+    const std::string who = PellSocApi::network();
+    const Value before = memory_["owned"][who], save = rt::stores().open("as/" + who), owned = possessions(save);
+    for (const auto& [what, had] : before.members())
+        if (const int has = owned[what].integer(); has < had.integer() && !mayFall(what, had.integer(), has))
+            throw FoundBug(
+                fmt::format("lost progress on the network \"{}\": {} should be {}, but is {}", who, what, had.integer(), has));
+    memory_["owned"].set(who, owned);
+
+    const Value user = save["user"];
+    if (!TemporarySave::is(save)) environment_.noteLivesKnown(who, user["life"].integer());
+    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
+    if (shown || !Display::isMap()) lastShownRight_ = now_;
+    if (now_ - lastShownRight_ > longestLateNews)
+        throw FoundBug(fmt::format("the map does not show the saved progress: level {}, gold {}", user["level"].text(),
+                                   user["coins"].text()));
+}
+
+// Returns true if there is a valid reason for this loss. The player's level, scores, passed quests and maximum number of lives
+// must never decrease.
+bool LossDetector::mayFall(const std::string& what, int from, int to) {
+    if (what == "gold") return bool(toPay_);
+    if (what.starts_with("item")) return bool(toUse_);
+    if (what.starts_with("amulet")) return from <= rt::wallClock() + afterthought;
+    if (what != "lives") return false;
+    if (environment_.hasLostLivesElsewhere(PellSocApi::network())) return true;
+    livesDue_ -= from - to;
+    return livesDue_ >= 0;
+}
+
+// Checks that each won level is saved for the player who has started it, even after a logout or a killed game.
+void LossDetector::checkWin() {
+    const std::string who = PellSocApi::network();
+    if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
+    if (SyncDialog::isSync) memory_["wins"].clear();
+    const Value won = memory_["wins"][who];
+    if (!won.exists() || environment_.lags() || memory_["owned"][who].has("score " + won.text())) lastExcuseForWin_ = now_;
+    if (now_ - lastExcuseForWin_ > longestLateNews)
+        throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
+}
+
+// Forgets the amounts of gold and items that may still decrease because a response is pending. Otherwise, the next run would
+// report them as lost.
+void LossDetector::keep() {
+    if (!environment_.lags() && !rt::mailbox::waiting()) return;
+    Value owned = memory_["owned"][PellSocApi::network()];
+    for (const Value all = owned.copy(); const auto& [what, count] : all.members())
+        if (mayFall(what, count.integer(), count.integer() - 1)) owned.remove(what);
+}
+
+} // namespace monkey

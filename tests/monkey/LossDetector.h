@@ -1,0 +1,46 @@
+#pragma once
+
+#include "monkey/Environment.h"
+#include "monkey/FoundBug.h"
+
+namespace monkey {
+
+// Remembers what the player owns on each social network, also between runs. Throws a FoundBug if the player loses something
+// without a valid reason.
+class LossDetector {
+public:
+    LossDetector(Environment& habitat, rt::Value memory) : environment_(habitat), memory_(std::move(memory)) {}
+
+    void followStarts();    // must be called in each frame
+    void check(double now); // `now`: seconds that the game has spent in the foreground in this run
+    void keep();            // must be called at the end of a run; prepares the constructor's `memory` for the next run
+
+private:
+    // A valid reason why the player owns less than before, such as an open shop window. Remains valid for a few seconds, because
+    // the game saves purchases with a delay.
+    class Occasion {
+    public:
+        void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at this moment
+        explicit operator bool() const { return holds_; }
+
+    private:
+        double last_ = -1e9, lastLook_ = 0;
+        bool holds_ = false;
+    };
+
+    void noteOccasions();
+    void checkOrders();
+    void checkPossessions();
+    bool mayFall(const std::string& what, int from, int to);
+    void checkWin();
+
+    Environment& environment_;
+    rt::Value memory_;
+    Occasion toPay_, toUse_, toStart_, toChooseSave_;
+    int livesDue_ = 0; // number of started levels for which the game has not taken a life from the player yet
+    bool wasStarting_ = false;
+    std::string starter_; // the social network to which the player was logged in when the last level started
+    double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;
+};
+
+} // namespace monkey

@@ -1,0 +1,110 @@
+#include "monkey/Session.h"
+
+#include "monkey/Monkey.h"
+#include "runtime/data/Json.h"
+
+#include <csignal>
+#include <cstring>
+#include <deque>
+#include <execinfo.h>
+#include <filesystem>
+#include <fmt/ranges.h>
+#include <fstream>
+#include <netinet/in.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace monkey {
+namespace {
+
+using rt::Value;
+
+// Reserves a free port for the simulated servers. All runs need the same port, because the game stores addresses that contain the
+// port.
+int holdPort(int holder) {
+    const int yes = 1;
+    setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* const any = reinterpret_cast<sockaddr*>(&address);
+    // The simulated servers can still use this port, because `holder` never listens.
+    return bind(holder, any, size) == 0 && getsockname(holder, any, &size) == 0 ? ntohs(address.sin_port) : 0;
+}
+
+void tellStackAtTheEnd() {
+    for (const int fatal : {SIGSEGV, SIGABRT, SIGFPE, SIGVTALRM}) {
+        struct sigaction action {};
+        sigaction(fatal, nullptr, &action);
+        if (action.sa_handler != SIG_DFL) continue; // keep the handlers of sanitizers, because they print more details
+        action.sa_flags = int(SA_RESETHAND | SA_NODEFER);
+        action.sa_handler = [](int signal) {
+            void* frames[40];
+            backtrace_symbols_fd(frames, backtrace(frames, int(std::size(frames))), STDERR_FILENO);
+            std::raise(signal);
+        };
+        sigaction(fatal, &action, nullptr);
+    }
+}
+
+} // namespace
+
+Session::Session(int seed, double seconds, bool shots)
+    : seed_(seed), seconds_(seconds), shots_(shots),
+      folder_(std::filesystem::temp_directory_path() / fmt::format("monkey-{}-{}", getpid(), seed)),
+      portHolder_(socket(AF_INET, SOCK_STREAM, 0)) {
+    std::filesystem::remove_all(folder_);
+    std::filesystem::create_directories(folder_);
+    memory_ = Value::record({{"world", Value::record({{"port", holdPort(portHolder_)}})}});
+    for (const char* const tally : {"windows", "deeds", "pressed", "warnings", "owned", "wins", "orders"})
+        memory_.set(tally, Value::record());
+}
+
+Session::~Session() {
+    close(portHolder_);
+    if (find_.empty() && !shots_) std::filesystem::remove_all(folder_);
+}
+
+pid_t Session::beginRun() {
+    std::filesystem::remove(folder_ + "/memory.json");
+    std::fflush(nullptr);
+    const pid_t process = fork();
+    if (process < 0) throw std::runtime_error("cannot start another process");
+    if (process == 0) run();
+    return process;
+}
+
+void Session::run() {
+    tellStackAtTheEnd();
+    Monkey monkey({.seed = seed_, .seconds = seconds_, .folder = folder_, .shots = shots_}, memory_);
+    monkey.play();
+    std::ofstream(folder_ + "/memory.json") << rt::json::write(memory_);
+    std::raise(SIGKILL);
+    std::abort();
+}
+
+bool Session::endRun(int status) {
+    std::ifstream file(folder_ + "/memory.json");
+    if (const auto left = rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {}))) {
+        memory_ = *left;
+        find_ = memory_["find"].text();
+    } else if (!WIFSIGNALED(status)) {
+        find_ = fmt::format("the game has crashed with the exit code {}", WEXITSTATUS(status));
+    } else {
+        find_ = WTERMSIG(status) == SIGVTALRM ? "a frame never ends"
+                                              : fmt::format("the game has crashed: {}", strsignal(WTERMSIG(status)));
+    }
+    return find_.empty() && memory_["seconds"].number() < seconds_;
+}
+
+std::string Session::lastDeeds() const {
+    constexpr std::size_t most = 12;
+    std::ifstream diary(folder_ + "/diary.txt");
+    std::deque<std::string> lines;
+    for (std::string line; std::getline(diary, line);) {
+        lines.push_back("    " + line + "\n");
+        if (lines.size() > most) lines.pop_front();
+    }
+    return fmt::format("{}", fmt::join(lines, ""));
+}
+
+} // namespace monkey

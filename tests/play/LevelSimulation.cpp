@@ -1,0 +1,54 @@
+#include "play/LevelSimulation.h"
+
+#include "play/PlayedLevel.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Random.h"
+
+namespace hollyfen {
+
+namespace {
+
+// If a level has no time limit, each step advances the game by this many frames at once, because this is faster than single
+// frames.
+constexpr int hurried = 12;
+// The maximum number of seconds that the field may stay locked after the targets are met, while bombs explode in several rounds.
+constexpr double longestFinale = 120;
+
+LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int frames) {
+    rt::seedRandom(std::uint64_t(seed));
+    const PlayedLevel level(record);
+    const Game& data = *level.main->gdata;
+    const bool timed = data.type == Game::ON_TIME;
+    LevelSimulation game;
+    double locked = 0, thought = 0;
+    while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenMet)) {
+        if (level.isOpen() && (!timed || thought >= LevelSimulation::THINKING_SECONDS)) {
+            game.hangs = !(rules.player == LevelSimulation::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
+            thought = locked = 0;
+        }
+        const int taken = game.won ? 1 : frames; // after the win, advance by single frames to measure the exact `finale`
+        rt::app().step(false, taken * rt::ticksPerFrame);
+        game.seconds += taken / 60.0;
+        (level.isOpen() ? thought : locked) += taken / 60.0;
+        game.hangs |= locked > (game.won ? longestFinale : level.longestTurn());
+        if (game.won || !levelTargets().checkTargets()) continue;
+        game.won = true;
+        game.needed = timed ? data.timeLimit - data.timeLeft() : data.moves;
+    }
+    if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    game.score = data.score;
+    game.finale = locked;
+    return game;
+}
+
+} // namespace
+
+LevelSimulation LevelSimulation::play(const rt::Value& record, int seed, Rules rules) {
+    // With several frames per step, turns last longer in game time, so a level may seem to hang. Then play it again frame by
+    // frame.
+    if (record["type"].text() != Game::ON_TIME)
+        if (const LevelSimulation game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
+    return playInSteps(record, seed, rules, 1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,125 @@
+#include "play/TestLevel.h"
+#include "play/Pictures.h"
+
+#include "level/BubbleLog.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "runtime/app/App.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <iterator>
+#include <sstream>
+#include <vector>
+
+namespace hollyfen {
+
+namespace {
+
+std::string replaced(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
+    std::istringstream from(picture), to(codes);
+    std::vector<std::string> tokens{std::istream_iterator<std::string>(from), {}};
+    for (std::string code; to >> code; column += dx, row += dy) tokens.at(std::size_t(row * 8 + column)) = code;
+    std::string result;
+    for (std::size_t i = 0; i < tokens.size(); ++i) result += tokens[i] + (i % 8 == 7 ? "\n" : " ");
+    return result;
+}
+
+template <class Code>
+rt::Value mapWith(const std::string& picture, Code codeOf) {
+    std::istringstream tokens(picture);
+    rt::Value rows = rt::Value::list();
+    for (int row = 0; row < 8; ++row) {
+        rt::Value line = rt::Value::list();
+        for (int column = 0; column < 8; ++column) {
+            std::string token;
+            tokens >> token;
+            line.push(codeOf(token));
+        }
+        rows.push(line);
+    }
+    return rows;
+}
+
+} // namespace
+
+std::string with(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 1, 0, codes);
+}
+std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 0, 1, codes);
+}
+
+rt::Value mapOf(const std::string& numbers) {
+    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
+}
+
+rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
+    rt::Value record = rt::Value::record({
+        {"id", 2},
+        {"type", "move"},
+        {"moveLimit", 20},
+        {"scoreTargets", rt::Value::list({50, 100, 150})},
+        {"questRequirements", rt::Value::record({{"4", 5}})},
+        {"elementsChances", rt::Value::record({{"1", 1}, {"2", 1}, {"3", 1}, {"4", 1}, {"5", 1}, {"6", 1}})},
+        {"groundMap", mapWith(pieces, [](const std::string& token) { return int(token != "-"); })},
+        {"cellMap", mapOf("")},
+        {"crysMap", mapOf(pieces)},
+    });
+    for (const auto& [key, value] : more.members()) record.set(key, value);
+    return record;
+}
+
+TestLevel::TestLevel(const rt::Value& record) : PlayedLevel(record) {
+    BubbleLog::watcher = [this](const std::string& text) { log.push_back({frame, text}); };
+}
+TestLevel::~TestLevel() { BubbleLog::watcher = nullptr; }
+
+void TestLevel::press(int column, int row) { field().click(*cell(column, row).ball()); }
+
+void TestLevel::swipe(int column, int row, int dirX, int dirY) {
+    press(column, row);
+    field().click(*cell(column, row).ball(), true, dirX, dirY);
+}
+
+void TestLevel::run(double seconds) {
+    for (long i = std::lround(seconds * 60); i > 0; --i, ++frame) rt::app().step();
+}
+
+int TestLevel::settle() {
+    const int start = frame;
+    while (!isOpen() && !hasEnded()) {
+        run(1 / 60.0);
+        if (frame - start < longestTurn() * 60) continue;
+        std::string lastLines;
+        for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i)
+            lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
+        ADD_FAILURE() << "The field stays locked for too long:\n"
+                      << picture() << cellPicture() << BubbleAnimator::getDump() << "\n"
+                      << lastLines;
+        break;
+    }
+    return frame - start;
+}
+
+void TestLevel::removeAndFall(int column, int row) {
+    cell(column, row).ball()->dispose();
+    cell(column, row).setBall(nullptr);
+    field().lockField();
+    field().fullDown();
+}
+
+int TestLevel::count(const std::string& key) const {
+    for (const RequiredItemVO& item : levelTargets().elements())
+        if (item.key == key) return item.count;
+    return -1;
+}
+
+std::vector<std::string> TestLevel::logged(const std::string& start) const {
+    std::vector<std::string> lines;
+    for (const Line& line : log)
+        if (line.text.starts_with(start)) lines.push_back(line.text);
+    return lines;
+}
+
+} // namespace hollyfen

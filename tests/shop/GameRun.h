@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Project.h"
+#include "shop/ShopTest.h"
+
+#include <csignal>
+#include <fstream>
+#include <sys/wait.h>
+
+namespace hollyfen {
+
+// One run of the game in its own process, which is killed at the end. The next run continues with the same data on the device and
+// on the simulated servers.
+struct GameRun : ShopTest {
+    const std::string folder;
+
+    explicit GameRun(std::string where) : folder(std::move(where)) {
+        driver.options.storage = folder + "/device";
+        for (const rt::Value left = worldIn(folder); const auto& [concern, state] : left.members())
+            for (const auto& [name, value] : state.members()) world.state(concern).set(name, value);
+    }
+    void TestBody() override {}
+
+    void killGame() {
+        std::ofstream(folder + "/world.json") << rt::json::write(world.saved()["state"]);
+        std::fflush(stdout);
+        testing::Test::HasFailure() ? _exit(1) : void(std::raise(SIGKILL));
+    }
+    static rt::Value worldIn(const std::string& folder) {
+        std::ifstream file(folder + "/world.json");
+        return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value_or(rt::Value());
+    }
+};
+
+// A simulated device on which the game can run several times. If a check fails in one of the runs, the test fails.
+class RestartableDevice {
+public:
+    RestartableDevice() { std::filesystem::create_directories(folder_); }
+    ~RestartableDevice() { std::filesystem::remove_all(folder_); }
+
+    void run(const std::function<void(GameRun&)>& course) const {
+        std::fflush(stdout);
+        const pid_t game = fork();
+        if (game == 0) {
+            GameRun& gameRun = *new GameRun(folder_);
+            EXPECT_NO_THROW(course(gameRun));
+            gameRun.killGame();
+        }
+        int status = 0;
+        waitpid(game, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+    }
+    // Simulates a power failure: everything that the game has saved since the last call of rt::Stores::sync() is lost.
+    void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
+
+private:
+    const std::string folder_ = scratchPath("lives");
+};
+
+} // namespace hollyfen
