@@ -25,8 +25,9 @@ class QuestMobileLocalStorage;
 // Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
 // called the save. After a login, the game server stores the progress too.
 //
-// Most commands have a local answer: a function that changes the save in the same way as the server would. The game calls this
-// function if the server does not answer, and for most actions of a guest (a player without a login).
+// The commands that start a level, end a level or buy items have a local answer: a function that changes the save in the same way
+// as the server would. The game calls this function if the server does not answer. For a guest (a player without a login), it
+// usually calls the function immediately.
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;

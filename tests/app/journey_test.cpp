@@ -56,7 +56,7 @@ void startAsShipped(ShopTest& game, int hour) {
 struct Journey : SimulatedPlayer {
     GameRun& gameRun;
 
-    Journey(GameRun& run, int hour) : SimulatedPlayer(run.driver), life(run) {
+    Journey(GameRun& run, int hour) : SimulatedPlayer(run.driver), gameRun(run) {
         gameRun.withLessons = true;
         gameRun.setStock(R"({"settings": {"miner": 1}})");
         startAt(gameRun, hour);

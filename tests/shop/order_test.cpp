@@ -86,7 +86,7 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
         {"killed after the payment", [](GameRun& gameRun) { killGameAtStore(gameRun, "buy", true); }},
         {"killed after the credit, before the gold is saved",
          [](GameRun& gameRun) {
-             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&life] {
+             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&gameRun] {
                  if (Main::player.coins() > 30) gameRun.killGame();
              });
          }},
