@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// Lets clouds fly from an opened box to all affected cells. The clouds are bright if the box helps the player (`good`), and
-// otherwise dark.
+// Clouds fly from an opened box to all affected cells. If `good` is true, the clouds are bright.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)

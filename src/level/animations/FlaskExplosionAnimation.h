@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Base class for the explosions of flasks. The flask rises, falls back and breaks. Drops of its potion fly to the affected cells
-// and splash there.
+// Base class for the explosions of flasks. Drops of the potion fly to the affected cells.
 class FlaskExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     using SpreadProjectilesAnimation::SpreadProjectilesAnimation;

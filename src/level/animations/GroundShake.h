@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shakes the screen by enlarging it for a moment by the factor `scale`. The point `epicentre`, in stage pixels, does not move.
+// Enlarges the screen for a moment by the factor `scale`.
+// `epicentre`: the point that does not move, in stage pixels.
 void shakeGround(rt::Point epicentre, double scale);
 
 } // namespace hollyfen

@@ -55,8 +55,7 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// Creates the particles that the cursor leaves behind. They have their own layer, so that they can fade after the cursor has been
-// removed.
+// The particles need their own layer, because they outlive the cursor.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
@@ -86,7 +85,7 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns the cell at which a new cursor starts, near the middle of the top row; null: the accept button covers this place.
+// Returns a cell near the middle of the top row; null: the accept button covers this cell.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

@@ -28,11 +28,11 @@ namespace hollyfen {
 
 namespace {
 
-// Delay in milliseconds before the field can be tapped, so that the tap that selects a booster does not also choose a cell.
+// Milliseconds between selecting a booster and choosing a cell. One tap must not do both.
 constexpr int listenDelay = 50;
 constexpr int noBooster = -1;
 
-// Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
+// The booster whose use was last reported to the server, such as BOOST_PICK.
 int lastBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> guard;
 
@@ -140,7 +140,7 @@ void Flow::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) payThen([this, cell] { useOn(*cell); });
 }
 
-// Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
+// Returns true when the player has chosen all cells that the booster needs.
 bool Flow::step(BubbleCell& cell) {
     if (!actor) actor = makePart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*actor.get());
@@ -151,8 +151,6 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
-// Calls `use`, but first buys the booster if the player has none. If the field is locked after the purchase, the player keeps the
-// booster.
 void Flow::payThen(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
@@ -181,7 +179,7 @@ void Flow::useBoosterComplete() {
     ++useCount;
     lastBooster = armed_->number();
     disarm();
-    // This variable must be set before the request is sent, because the response may come immediately.
+    // The response may arrive while updateBooster() is still running.
     BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastBooster, whenReported());

@@ -22,7 +22,7 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        // Without this call, a running turn could end the level before the player has received the help.
+        // A running turn must not end the level while this dialog is open.
         level->field()->waitFor(*this);
     }
     timed_ = levelType == Game::ON_TIME;
@@ -60,8 +60,7 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
-        // checkEndGame() unlock all pieces.
+        // The player has moves again, so checkEndGame() unlocks the pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
     getChild(icon()).setVisible(false);

@@ -57,8 +57,7 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// Returns true if the targets are already met. This only happens in timed levels after level 10, which continue until the time is
-// up.
+// Timed levels after level 10 continue when all targets are met.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {
@@ -80,7 +79,7 @@ void LeaveLevelDialog::leave() {
         level->endGame(BubbleMain::END_GAME_WIN, false);
     } else if (level) {
         reportLeaving();
-        // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
+        // A running turn or the countdown must not end the level a second time.
         if (level->field()) level->field()->stopGame();
         openLostLevel(level->gdata);
     }

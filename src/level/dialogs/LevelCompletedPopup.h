@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The banner "level completed", which closes by itself after a second. When it opens, the player gets back the life that the
-// level has cost.
+// Shows "level completed" for a second. The player gets back the life that the level has cost.
 class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
     void showNormal();

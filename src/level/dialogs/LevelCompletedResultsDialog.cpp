@@ -46,8 +46,7 @@ void LevelCompletedResultsDialog::fill() {
     setTextOf("scoreCountText", pointsOf(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
-    // to the server yet.
+    // After the first win of a level, level() still returns this level.
     const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
@@ -66,12 +65,11 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
-    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is rt::forever().
+    // rt::forever(): the win must be reported even if the dialog closes.
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // report() unlocks the next level, which the map tutorial needs. If the dialog was closed earlier, start this
-            // tutorial now.
+            // report() has unlocked the next level, which the map tutorial needs.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }
@@ -147,7 +145,7 @@ void LevelCompletedResultsDialog::hide() {
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
-    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
+    // Report the win now if the dialog was closed while it was sliding in.
     if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
     if (!record_) return;

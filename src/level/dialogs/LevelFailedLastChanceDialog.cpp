@@ -27,8 +27,7 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
-// "OK" does not report failures.
+// Milliseconds until the player can ask again, even if no response arrives.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -84,7 +83,6 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// Shows the side panel that asks for Facebook permissions, or the side panel with a friend whom the player can ask for help.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -106,7 +104,7 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 
 // Returns a friend whom the player can ask for help; null: none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
-    // The social network "VK" does not report whether a request was sent, so the player could not get the extra moves.
+    // The social network "VK" does not report whether a request was sent.
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = cursor_; i < friends.size(); ++i)
@@ -156,8 +154,7 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Rewards the player for asking a friend: gives extra moves or seconds. During a purchase, onItemTaken() or onNotBought() gives
-// them later.
+// During a purchase, onItemTaken() or onNotBought() gives the extra moves later.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

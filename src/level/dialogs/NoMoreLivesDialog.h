@@ -6,14 +6,12 @@
 
 namespace hollyfen {
 
-// Opens when the player wants to play a level but has no lives left. The player can buy lives or the amulet of life, or ask
-// friends.
+// Opens when the player has no lives left for a level. Offers to buy lives or to ask friends.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
-    // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just
-    // ended.
+    // The place where the dialog opens: the life counter, a level's button, or an ended level.
     static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2;
-    // Pass this value to showAndStart() instead of a level number if the player wants to play a boss level again.
+    // Argument for showAndStart() if the player wants to repeat a boss level.
     static constexpr const char* RESTART_BOSS = "restartBoss";
 
     static bool isShown() { return isOnScreen(); }

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Shows the photo of the player or of a friend in a dialog. If this person has the VIP subscription, a badge is shown on the
-// photo.
+// Shows a person's photo in a dialog, with a badge for VIP subscribers.
 struct Portrait {
     std::string photo;
     bool vip = false;

@@ -9,7 +9,7 @@ namespace hollyfen {
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;
-    std::function<void()> onClose; // called when the dialog has closed, before the level starts again or the map opens
+    std::function<void()> onClose; // called when the dialog has closed
     bool noPossibleMoves = false;  // true if the level ended because no move was possible; the dialog then explains this
 
     void show() override;

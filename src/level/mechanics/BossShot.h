@@ -8,8 +8,7 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// Something that the boss throws at a cell: an obstacle, or spores that remove a piece. The shot sends COMPLETE when it has taken
-// effect.
+// Something that the boss throws at a cell: an obstacle, or spores that remove a piece.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };

@@ -14,8 +14,7 @@ struct PraiseWordType {
     static constexpr const char* PERFECT = "perfect";
 };
 
-// Shows a word of praise over the field after a strong effect or a long cascade. While a word is visible, further words are
-// ignored.
+// Shows one word of praise at a time, after a strong effect or a long cascade.
 class PraiseManager : public LevelPart {
 public:
     static PraiseManager& getInstance() { return levelPart<PraiseManager>(); }

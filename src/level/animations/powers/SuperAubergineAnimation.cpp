@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-// Average number of milliseconds between the lightning strikes on two quarters of the field.
+// Average number of milliseconds between two lightning strikes.
 constexpr int showInterval = 200;
 } // namespace
 
@@ -19,8 +19,7 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
-        // not those of rt::visualRandom().
+        // Use gameplayRandom(): the same seed must always give the same duration.
         delay = showInterval * (number++ + rt::gameplayRandom().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

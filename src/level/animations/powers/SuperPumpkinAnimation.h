@@ -6,15 +6,14 @@
 
 namespace hollyfen {
 
-// The super pumpkin raises the value of all pieces that are level targets. For each type of piece, a spell appears: an icon with
-// a magic word.
+// Raises the value of all pieces that are level targets, and shows a magic word for each type.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 protected:
-    // Reserves the plain vegetables that count towards a level target, so that no other animation changes them.
+    // Reserves all plain vegetables that count towards a level target.
     void defineVulnerableItems() override;
 
 private:
