@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Sent on BubbleMain::dispatcher between two moves. Each event starts the next mechanic of the level, such as the spiders.
-// BubbleField_afterMove.cpp lists the mechanics in their order.
+// Sent on BubbleMain::dispatcher between two moves. Each event starts the level's next mechanic.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

@@ -33,9 +33,8 @@ namespace hollyfen {
 
 namespace {
 
-// Returns the pointer to the latest level, even if that level has been closed.
 std::shared_ptr<BubbleMain>& lastLevel() {
-    // Never destroy this pointer, because other static objects may use the level while the program exits.
+    // Never destroyed: static objects may still use the level when the program exits.
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
 }
@@ -80,7 +79,7 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // createLayers() must be called first, because the field that it creates must receive these events before BubbleMain.
+    // The field has registered its listeners in createLayers(). They must run first.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -90,7 +89,7 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    // Add `bgFieldMask` before the panel and the level, so that it lies behind both.
+    // `bgFieldMask` lies behind the panel and the level.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
@@ -158,7 +157,7 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
+// The amulet of destruction could change a piece that the tutorial explains.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -193,8 +192,7 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
-    // tutorial then sets a shorter delay.
+    // assurePossibleMoves() resets the delay for hints. The tutorial then shortens this delay.
     field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
@@ -226,9 +224,9 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// Saves the win immediately, because the program may be closed before the level ends.
+// The level continues, but the player may close the program.
 void BubbleMain::onTargetsMet() {
-    // Wait until the last collected piece has been added to the quest progress, because saveWin() also saves this progress.
+    // saveWin() also saves the quest progress. The last piece is not counted yet.
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::saveWin();
     });
@@ -265,7 +263,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // must be called before `gdata` is released, because the field uses `gdata`
+    field_->dispose(); // the field still uses `gdata`
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -277,7 +275,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    // Sprite::dispose() removes the level from the stage, which calls this function a second time. `field_` is null in that call.
+    // Sprite::dispose() calls this function again. `field_` is then null.
     if (field_) destructor();
     Sprite::dispose();
     bgFieldMask = nullptr;

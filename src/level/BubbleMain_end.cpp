@@ -19,8 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// Number of the last timed level with a bonus round (MegaHarvest). In later timed levels, the player continues until the time is
-// up.
+// the last timed level with a bonus round (MegaHarvest)
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
@@ -54,7 +53,7 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+    EndGameDialogManager::saveWin(); // each turn may raise the score
     if (isOutOfMovesOrTime() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -78,11 +77,10 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
-    // level yet.
+    // A potion can still win the level, and it costs no move.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
+    // After the explosions, checkEndGame() calls this function again.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
@@ -144,7 +142,7 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
-// Reports that the player has given up the level. Must be called before the level is removed from the screen.
+// Reports that the player gives up the level, which must still be open.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

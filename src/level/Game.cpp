@@ -26,7 +26,7 @@ namespace hollyfen {
 
 namespace {
 
-// Returns true if the map contains a mushroom of stage 1 to 4. A mushroom of stage 5 is fully grown.
+// Returns true if any mushroom can still grow (stages 1 to 4).
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())

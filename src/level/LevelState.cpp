@@ -7,7 +7,7 @@ namespace hollyfen {
 
 namespace {
 
-// Never destroy the last LevelState. When the program exits, its textures would be destroyed after the renderer that they need.
+// Never destroyed: at program exit, the renderer of its textures no longer exists.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
@@ -41,7 +41,7 @@ void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::m
 void LevelState::release(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
-    rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
+    rt::releaseLater(std::move(*held)); // one of the part's functions may still be running
     parts_.erase(held);
 }
 

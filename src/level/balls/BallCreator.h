@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Creates a piece from its code, see PieceCode. The piece has no position yet. It draws its image when it is added to the
-    // stage.
+    // Creates a piece without a position from its code, see PieceCode.
     static BallPtr createBall(int prime);
 };
 

@@ -25,7 +25,7 @@ namespace {
 
 constexpr double superAbsorbSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
 
-// Identifies a running action. Each cell can have only one running action of each kind.
+// Each cell can have only one running action of each kind.
 struct ActionKey {
     BubbleAction kind;
     int row, column;
@@ -40,9 +40,9 @@ struct State : LevelPart {
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
-    std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
+    std::set<int> blocked; // cells beside a match, which take one hit; index: row * 8 + column
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // number of actions that registerAction() has added to inProcess so far
+    int registrations = 0; // number of actions that registerAction() has added to inProcess
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -152,7 +152,7 @@ bool staysAsTimerBomb(const BallPtr& part) {
            (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-// Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
+// The other pieces of the match fly into `piece`, which becomes special.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     if (five && !piece->isWorm()) {
@@ -252,7 +252,7 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // This flag is not in State, because an action can start the next pack inside this loop, which would reset the flag.
+    // Not in State: an action can start the next pack inside this loop.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -263,7 +263,7 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // If no action of this pack will report its end, start the next pack now.
+    // No running action will start the next pack.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

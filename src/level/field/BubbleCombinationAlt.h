@@ -5,14 +5,12 @@
 
 namespace hollyfen {
 
-// The 14 patterns that count as a match. The index of a pattern is its priority: of two overlapping matches, only the match with
-// the higher priority counts.
+// The patterns that count as a match. If two matches overlap, the higher index counts.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // To find out whether there is any match, search only for the patterns 1 and 0. They are the lines of three, which every
-    // other pattern contains.
+    // Every pattern contains a line of three, which is pattern 0 or 1.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,

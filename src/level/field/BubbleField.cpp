@@ -49,8 +49,7 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// If the level had already ended, lets it continue. BubbleMain handles ADD_MOVES and ADD_TIME after this function and unlocks the
-// field.
+// A finished level continues. BubbleMain, which is notified next, unlocks the field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

@@ -22,13 +22,12 @@
 #include "runtime/display/Stage.h"
 #include "tutorial/HelperHF.h"
 
-// Checks whether the selected booster can be used on a cell, and applies the effect of the booster.
+// Checks where the selected booster can be used, and applies its effect.
 namespace hollyfen {
 
 namespace {
 
-// The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
-// cells.
+// Milliseconds until the two pieces of the hand booster have changed places.
 constexpr int handRefillDelay = 350;
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
@@ -36,7 +35,7 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Returns true if the cell contains the last frog or spider, and the player still needs it to create swamp or webs for a target.
+// Returns true for the last frog or spider if a target needs its swamp or webs.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;
@@ -44,7 +43,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// Each of the next four functions returns true if the booster in the function's name cannot be used on the cell.
+// These four functions return true if their booster cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -76,7 +75,7 @@ bool refuses(int booster, const BubbleCell& cell) {
     }
 }
 
-// While the tutorial is on the screen, a booster can be used only on the pieces that the tutorial points at.
+// During the tutorial, boosters only work on the pieces that the tutorial points at.
 bool refusedByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }

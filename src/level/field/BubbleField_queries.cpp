@@ -26,8 +26,7 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// Shuffles the cells. If `targetsFirst` is true, cells whose vegetable is a target of the level come first. Otherwise, these
-// cells come last.
+// Shuffles the cells. Vegetables that are targets come first or last.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
@@ -99,8 +98,7 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
     return found;
 }
 
-// Dark magic is harmful and prefers vegetables that are targets of the level. Light magic is helpful and prefers other
-// vegetables.
+// Harmful dark magic prefers the level's targets. Helpful light magic prefers other vegetables.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
     return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
 }

@@ -14,8 +14,7 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    // Number of the current cascade step: 1 when the player can move, and higher each time falling pieces match again. The praise
-    // words depend on this number.
+    // 1 for the player's move. Falling pieces that match again increase the number.
     static int& cascadeStep();
 
     // Returns true if there is a match.

@@ -11,8 +11,7 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    // Snow is drawn partly behind and partly in front of the pieces. This layer lies between the back part of the snow and the
-    // pieces.
+    // Lies behind the pieces, but in front of the back part of the snow.
     std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A worm, which a match turns into a chrysalis. The next match turns the chrysalis into a butterfly, which flies away
-// immediately.
+// Matches turn a worm into a chrysalis, and a chrysalis into a butterfly.
 class ButterflyBall : public BaseBall {
 public:
     void doTransform(int type, int subtype, bool report = true) override;

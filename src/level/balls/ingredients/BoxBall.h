@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class BoxBallIcon;
 
-// A box gets one crack for each matched piece beside it. The box opens after three cracks, or when a special piece or the magic
-// wand hits it.
+// A box opens after three cracks. Each matched piece beside the box adds one crack.
 class BoxBall : public IngredientBall {
 public:
     static constexpr int OPEN_STATE = 4;

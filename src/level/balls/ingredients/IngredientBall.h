@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Base class of pepperboxes, flasks and boxes. Ingredients cannot be matched. They leave the field at the exit cells, or at the
-// lowest cells if the level has no exits.
+// Base class of pepperboxes, flasks and boxes. Ingredients cannot be matched. They leave the field at the exits.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A basket that collects one to three kinds of vegetables. Falling stars show the colours of the vegetables that are still
-// missing.
+// A basket that collects one to three kinds of vegetables.
 class BasketBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;

@@ -8,14 +8,13 @@ namespace hollyfen {
 
 class SkelCauldronJug;
 
-// The full jug that the player has taken from a cauldron. The jug follows the mouse or finger until the potion is poured.
+// A full jug that follows the mouse or finger until the player pours the potion.
 class CauldronJugCursor : public rt::Sprite {
 public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured. `onHidden` is called
-    // when the jug has disappeared.
+    // `onEffect`: called when the potion has been poured; `onHidden`: called when the jug has disappeared.
     void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
     std::shared_ptr<SkelCauldronJug> extractJug();
 

@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// The potions that a cauldron can brew. The key of a potion contains the types of its two vegetables, the lower type first, for
-// example "2+4".
+// A potion's key contains the types of its two vegetables, the lower type first.
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";

@@ -38,8 +38,7 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // After the leap, the basket must return to this index. Otherwise, it would hide snow or swamp that appears later in its
-    // cell.
+    // At its old `depth`, the basket lies behind snow and swamp.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A basket that covers one cell and collects one kind of vegetable. If a special piece hits the basket before it is full, all
-// vegetables fall out.
+// A basket for one kind of vegetable. A special piece empties the basket unless it is full.
 class MiniBasketBall : public BasketBall {
 public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds

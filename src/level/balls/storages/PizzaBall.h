@@ -4,14 +4,12 @@
 
 namespace hollyfen {
 
-// A pizza with eight sectors, which turns by one sector after every move. Each sector accepts pieces only from the neighbouring
-// cell that it faces.
+// A pizza with eight sectors. Each sector accepts pieces only from the cell beside it.
 class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector, unless a cell of the pizza is frozen. The rotation counts immediately, although
-    // its animation takes longer.
+    // Turns the pizza clockwise by one sector, unless one of its cells is frozen.
     void rotate();
     BubbleActionsPack collectStorage() override;
 
@@ -29,7 +27,7 @@ private:
     void fry();
 
     rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam
-    int rotation_ = 0;                             // number of sectors by which the pizza has turned so far
+    int rotation_ = 0;                             // number of sectors by which the pizza has turned
 };
 
 } // namespace hollyfen

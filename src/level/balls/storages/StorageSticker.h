@@ -8,7 +8,7 @@ class Text;
 
 namespace hollyfen {
 
-// A sticker on a storage, which shows how many pieces of one kind are still missing. The pivot is the centre of the sticker.
+// A sticker that shows how many pieces a basket, cauldron or pizza still needs.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
