@@ -27,8 +27,7 @@ TrackChannel& channel() {
     return only;
 }
 
-// If there is an internet connection, writes the event to the log and returns true. Otherwise, the event cannot be sent, and the
-// function returns false.
+// Logs the event and returns true if there is an internet connection.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
@@ -50,8 +49,7 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
-    // device wakes up.
+    // While the device sleeps, rt::clock() stops and no events pile up.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
     signs = rt::clock().every(sessionEvery, &channel(), [] {

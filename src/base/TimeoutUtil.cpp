@@ -18,7 +18,7 @@ struct Entry {
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// Game step in which walk() last ran. walk() runs only once per step, even if several TimeoutUtil objects call it.
+// Game step in which walk() last ran. walk() runs only once per step.
 std::uint64_t walkedIn = 0;
 
 void walk() {
@@ -30,7 +30,7 @@ void walk() {
             queue[i].remaining -= step;
             continue;
         }
-        // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
+        // `due.call` may add entries to the queue and invalidate `queue[i]`.
         const Entry due = std::exchange(queue[i], {});
         if (due.call && due.owner) rt::guarded("frame-counted delay", due.call);
     }
@@ -45,7 +45,7 @@ void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> ca
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // only empty the entries instead of erasing them, because walk() may be running
+    for (Entry& entry : queue) // do not erase entries: walk() may be running
         if (entry.onClear == OnClear::Drop) entry = {};
 }
 

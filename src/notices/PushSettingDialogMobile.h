@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A window in which the player switches the different kinds of notifications on and off. The settings are stored when the window
-// closes.
+// A window that switches the different kinds of notifications on and off. Stores the settings when it closes.
 class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
 public:
     void hide() override;

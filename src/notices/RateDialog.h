@@ -7,14 +7,13 @@ namespace hollyfen {
 // Asks the player to rate the game in the app store, or to send feedback by email.
 class RateDialog : public SingleDialog<RateDialog> {
 public:
-    // The screen may be rotated while this window is open, because the player may switch to the email app to write feedback.
+    // The player may rotate the device while writing feedback in the email app.
     static constexpr bool blockOrientation = false;
 
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // Keep this window if a level begins before the window has appeared, because
-    // RateDialogManager calls show() only once per run.
+    // RateDialogManager calls show() only once per run. A new level must not drop this window.
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

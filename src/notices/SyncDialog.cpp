@@ -23,8 +23,7 @@ void SyncDialog::checkRewriteFromServer() {
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];
-    // Add this device's latest changes, such as bought gold, to the server's save too, so that the player keeps the gold with
-    // either choice.
+    // Both saves must contain the latest changes, such as bought gold.
     if (compared_) compared_.reconcile(there, here_);
     compared_ = KnownSave(here_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };

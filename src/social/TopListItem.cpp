@@ -76,8 +76,7 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// Returns true if the touch has just ended and the finger has hardly moved. Compares positions on the screen, because the card
-// moves with the finger.
+// Returns true for a tap. Compares positions on the screen: the card moves with the finger.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);

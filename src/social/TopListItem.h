@@ -37,8 +37,7 @@ private:
     FriendData data_;
     Container* heart_ = nullptr;
     bool enabled_ = false;
-    // The screen position where the current touch began. Has no value if there is no touch, or if the finger has moved too far
-    // for a tap.
+    // Screen position where the touch began; empty: no touch, or the finger has moved too far for a tap
     std::optional<rt::Point> pressedAt_;
 };
 

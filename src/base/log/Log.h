@@ -9,7 +9,8 @@
 
 namespace hollyfen {
 
-// Writes to the game's log file. Error reports contain the log, so never log keys, tokens, passwords or the query of a URL.
+// Writes to the log file, which is part of error reports.
+// Never log keys, tokens, passwords or the query of a URL.
 class Log {
 public:
     template <class... Parts>
@@ -33,7 +34,7 @@ public:
         write("N", {text(parts)...});
     }
 
-    // True: also write the log to stderr. The game sets this to false, unless it was started with the option --log.
+    // True: also write the log to stderr. The game's option --log controls this value.
     static inline bool toTerminal = true;
     static void writeBufferToFile();
     static void processCrashLog() {}

@@ -23,8 +23,7 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
-// dialog has succeeded.
+// Invites the friends in groups. One Facebook dialog can invite at most 30 friends.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -38,8 +37,7 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // For `invitable` friends, the ids in `reached` differ from `network_id`. So mark these friends as invited only if the
-        // whole group was invited.
+        // The ids in `reached` do not match `invitable` friends. Compare the numbers instead.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -17,14 +17,13 @@ struct Post : rt::Owner {
     std::string message, imageKey;
     const WallPostImageType* picture = nullptr;
     int level = 0;
-    bool sent = false; // true after the post was sent, even if the social network has not reported a result
+    bool sent = false; // true after the post was sent, even if its result is unknown
     rt::TimerId boast = 0;
 };
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// The name of a window, and the picture that the game reports to PellStatistics after a post from this window. Null: the post's
-// own picture.
+// The picture that PellStatistics counts for posts from each window. Null: the post's own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -33,8 +32,7 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
-// published) to PellStatistics.
+// Seconds after which the game reports a post about a win as "0" (not published).
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -43,7 +41,7 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Report "1" (published) only for the window "levelComplete". For the other windows in `boasts`, the game always reports "0".
+    // Only "levelComplete" reports "1" (published). The other windows in `boasts` always report "0".
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// The game server's list of the levels on which the player has asked a friend for help. The game stores this list but does not
-// use it.
+// Unused: the game server's list of levels on which the player has asked a friend for help.
 class UserVirality {
 public:
     static void setData(const rt::Value& levels) { levels_ = levels; }

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A task that rewards the player for inviting friends. The game server never sends such a task, so the map has no button for this
-// task.
+// A task that rewards the player for inviting friends. The game server never sends such a task.
 class ViralAction {
 public:
     static ViralAction& instance();

@@ -2,8 +2,7 @@
 
 namespace hollyfen {
 
-// A placeholder for the window that would show a `ViralAction` task. The game has no such window, because the game server never
-// sends such a task.
+// A placeholder for the window with a `ViralAction` task. The game has no such window.
 struct ViralityDialog {
     static constexpr bool isOpen() { return false; }
 };

@@ -18,7 +18,7 @@ constexpr double timeout = 30'000; // time limit for a response in milliseconds;
 
 struct Kind {
     const char* event;
-    const char* member; // field of the event that identifies the request; null: the event belongs to a request for permissions
+    const char* member; // field that identifies the request; null: a request for permissions
     Outcome outcome;
 };
 constexpr Kind reports[] = {
@@ -129,19 +129,18 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (deadline == 0) deadline = rt::timers().after(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Handles a result from the device's Facebook module. `name`: the key of the queue to which the result belongs
+// Handles a result from the device's Facebook module. `name`: key of the queue in `waiting_`
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
-    // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
+    // A refresh of the permissions accepts any result about permissions.
     if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
     } else if (isDoubtful) {
-        // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
-        // time.
+        // This result may belong to an earlier request. Wait for a better one.
         requests.front().doubtful = report;
         startTimeout(name, timeout);
     } else {
@@ -152,7 +151,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // The time limit has expired. If there is a doubtful result, use this result, and expect no more results of earlier requests.
+    // The time limit has expired. Use the doubtful result if there is one.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

@@ -16,10 +16,9 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Milliseconds from a failed refresh of the access token to the next attempt. Without this pause, each API call could open the
-// refresh page again.
+// Milliseconds between a failed refresh of the access token and the next attempt.
 constexpr double restAfterFailure = 60'000;
-// Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
+// Milliseconds for the refresh page, which needs no input from the player.
 constexpr double refreshTimeout = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
@@ -43,7 +42,7 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    // Set `fetching_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh of the access token.
+    // dropAll() calls callbacks, which must not refresh the access token now.
     const bool wasFetching = std::exchange(fetching_, true);
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
@@ -61,7 +60,7 @@ void OKConnect::fetchToken(LoginCall done) {
                  [done, kept](LoginOutcome outcome) {
                      fetching_ = false;
                      if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
-                     WebLogin::forget(network); // deletes the rejected refresh token, so that fetchToken() shows the login page
+                     WebLogin::forget(network); // without the rejected refresh token, fetchToken() shows the login page
                      fetchToken(done);
                  },
              .timeout = kept.empty() ? 0 : refreshTimeout}
@@ -71,7 +70,7 @@ void OKConnect::fetchToken(LoginCall done) {
 void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    // Each refresh token can be used only once, so the new refresh token must be stored.
+    // Each refresh token can be used only once. Store the new one.
     WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text());
     // In spite of its name, "expires" is the time when the access token was created.
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime());
@@ -84,7 +83,7 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
+// All API calls wait for the new access token. After a failure, they use the old token.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

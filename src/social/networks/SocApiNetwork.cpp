@@ -57,8 +57,7 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
     orderIsOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
-    // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the
-    // result.
+    // A change of the social network during the purchase destroys this adapter.
     const rt::Weak<SocApiNetwork> adapter(this);
     InAppPurchaseManger::buy(
         order,
