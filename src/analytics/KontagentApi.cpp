@@ -20,7 +20,6 @@ using rt::Value;
 constexpr const char* protocol = "as00";
 constexpr int mostPageRequests = 2;
 
-// Sets the parameter `name`, unless the value is absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }

@@ -40,7 +40,6 @@ Value odin(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
-// Returns the version of the operating system, for example "6.1" for "Linux 6.1".
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().facts->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {

@@ -16,7 +16,6 @@ OrvoExtension& extension() {
     return one;
 }
 
-// Returns all parts of the form "name=value". Other parts are ignored.
 std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);

@@ -91,7 +91,6 @@ void rotateScreen(Orientation orientation) {
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-// Returns true while the screen must not be rotated, for example while a web page is open.
 bool mustStay() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
 void checkOrientation() {

@@ -16,7 +16,6 @@ namespace {
 
 constexpr std::int64_t megabyte = 1 << 20;
 
-// An invisible object in front of the game that receives all touches.
 class TouchBlocker : public rt::Quad {
 public:
     TouchBlocker() : Quad(1, 1, 0xff0000) { setAlpha(0); }

@@ -99,7 +99,6 @@ void SharedManager::flushData() {
     saveLogins();
     static bool told = false; // true if an alert has already told the player that saving fails
     if (rt::stores().flush()) return void(told = false);
-    // Unwritten changes stay in memory. The next flush tries to write them again.
     for (const std::string& name : opened)
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));

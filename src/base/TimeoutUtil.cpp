@@ -24,7 +24,7 @@ std::uint64_t walkedIn = 0;
 void walk() {
     if (std::exchange(walkedIn, rt::steps::current()) == rt::steps::current()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
-    const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
+    const std::size_t count = queue.size(); // calls may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
         if (queue[i].remaining > 0) {
             queue[i].remaining -= step;

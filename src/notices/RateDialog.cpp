@@ -36,7 +36,6 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
-// Waits for the map and for the window with the level's results.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

@@ -28,8 +28,7 @@ void UrgentUpdateDialog::fill() {
                 [] { rt::device().systemServices->openLink(Connection::STORE_LINK); });
 }
 
-// Moves this window to the front, with its own dark cover.
-// Removing `Dialog::shade` would resume the level's countdown.
+// Keep `Dialog::shade`: removing it would resume the level's countdown.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();

@@ -19,7 +19,6 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
-// Returns the friend with this id; null: no such friend plays the game
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());

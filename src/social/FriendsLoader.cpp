@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-// Number of the newest load. All FriendsLoader objects fill the same FriendsManager.
+// Number of the newest load by any FriendsLoader.
 int currentLoad = 0;
 
 } // namespace
@@ -33,7 +33,6 @@ void FriendsLoader::load() {
     FriendsManager::instance().reset();
     api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
-        // Without a profile from the social network, the game continues with an empty profile.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
         FriendsManager::instance().me = Main::player.socData = me;

@@ -45,7 +45,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
     // FBMNetwork stores the player's id in `parameters`, which must be a record.
     parameters = startParams.isRecord() ? startParams : rt::Value::record();
-    // For an unknown social network, getNetworkNameByKey() returns NO (a guest).
+    // An unknown code of a social network makes the player a guest.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
     FriendsLoader::abandonLoad();

@@ -50,7 +50,7 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        // The object is shown again if the friend gets stuck a second time.
+        // Restore the part for the next time that the friend gets stuck.
         .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
@@ -59,8 +59,7 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Shows some clouds of dust beside the spider's web.
-// Each cloud enlarges the web's bounds. Calculate `place` only once.
+// Calculate `place` only once: each cloud enlarges the web's bounds.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -83,7 +82,7 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // Blocks new requests for ten seconds, unless this request fails.
+    // stayBusy() blocks new requests for ten seconds, unless this request fails.
     stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});

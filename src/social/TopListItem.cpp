@@ -76,7 +76,7 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// Returns true for a tap. Compares positions on the screen: the card moves with the finger.
+// The card moves with the finger. Compare positions on the screen.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);

@@ -59,7 +59,6 @@ Loader& loader() {
     return *all;
 }
 
-// Returns true if another attempt is useless: the server has no such picture.
 bool isPermanentError(int status) { return status / 100 == 4 && status != 408 && status != 429; }
 
 void finish(Download download, const rt::HttpResult& result, Line& line) {
@@ -84,7 +83,7 @@ void startNext(Line& line) {
     std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // no pauses when the internet connection is back
+    if (!isOnline) // download immediately when the internet connection is back
         for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
     const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
     if (!isOnline || next == line.queue.end()) {

@@ -68,7 +68,7 @@ struct Sheet {
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
-        // Lines at whole layout units must be drawn sharply.
+        // Round to whole layout units, which keeps lines sharp.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
@@ -200,7 +200,6 @@ rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width
     return plate;
 }
 
-// Returns null if the atlas or the picture is missing.
 rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;

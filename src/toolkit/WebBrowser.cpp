@@ -61,7 +61,7 @@ void onLocationChanging(rt::Event& event) {
     if (!showing) event.stop(); // `onLocation` has closed the page
 }
 
-// Builds the bar with the close button. Returns the height of the bar in pixels.
+// Returns the height of the bar in pixels.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
@@ -122,7 +122,6 @@ void WebBrowser::show(const std::string& url, Visit visit) {
         onScreen = true;
         takeTouches(false);
         layOut();
-        // Fit the page to the game window whenever the player resizes this window.
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); });
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);

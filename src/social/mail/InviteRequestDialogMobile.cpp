@@ -23,7 +23,7 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Invites the friends in groups. One Facebook dialog can invite at most 30 friends.
+// Opens one Facebook dialog after another, each for at most `mostAtOnce` friends.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -37,7 +37,7 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // The ids in `reached` do not match `invitable` friends. Compare the numbers instead.
+        // `reached` contains other ids for `invitable` friends. Compare only the number of ids.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -81,7 +81,7 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        // The friend may have sent two equal letters. showMail() could remove the wrong row.
+        // If the friend has sent two equal letters, showMail() could remove the wrong row.
         row->removeFromParent(true);
         tellChange();
     });

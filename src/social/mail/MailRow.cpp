@@ -18,7 +18,7 @@ using Code = ServerCommands;
 constexpr int any = -1;
 constexpr const char* pictures[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
 
-// The texts and the picture for each kind of letter. The first matching entry is used.
+// The texts and the picture for each kind of letter. The first match is used.
 constexpr struct {
     int requestType, value;
     MailRow::Wording wording;
@@ -48,7 +48,6 @@ const MailRow::Wording& wordingOf(const Letter& letter) {
         ->wording;
 }
 
-// Returns the sender of a letter or gift: a friend, or the game itself.
 FriendData senderOf(const std::string& id) {
     const auto& friends = FriendsManager::instance().allFriendsHash();
     if (const auto found = friends.find(id); found != friends.end()) return FriendData(*found->second);

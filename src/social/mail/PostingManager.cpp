@@ -72,7 +72,7 @@ void PostingManager::posting() {
     if (!isWaiting() || !PellSocApi::api) return Log::e("Error posting! Not create Posting Object! PostObject: " + origin);
     Log::i("[PostingManager] posting ::", origin);
     pending->sent = true;
-    const Post post = *pending; // a copy, because sendNoticeOnWall() may call resetPostData()
+    const Post post = *pending; // a copy: sendNoticeOnWall() may call resetPostData()
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pending.get(), onPosted},
                                       post.imageKey);
 }

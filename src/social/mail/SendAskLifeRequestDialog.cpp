@@ -7,7 +7,6 @@
 
 namespace hollyfen {
 
-// Leaves out friends who were already asked, have sent a life or said thanks.
 SocApiUsers SendAskLifeRequestDialog::candidates() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
     std::erase_if(list, [](const SocApiUserPtr& user) {

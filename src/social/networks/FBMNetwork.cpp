@@ -35,7 +35,6 @@ std::string photoOf(const Value& profile) {
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
 
-// Returns null if `id` is empty or the profile is invalid.
 SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -123,7 +122,7 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // Without the player's permission, Facebook does not send the friends who can be invited.
+        // Only a missing list of friends who play the game is an error.
         FriendsLoader::isIncomplete |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
@@ -224,7 +223,7 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
                                   OwnedCall<> onOK, const std::string&) {
     if (!isOnline()) return;
-    // After an installation through this post, the game receives the tag.
+    // If somebody installs the game through this post, the game receives `tag`.
     const std::string tag = trackingTag(message, userId);
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),

@@ -151,7 +151,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // The time limit has expired. Use the doubtful result if there is one.
+    // If no other result has arrived, the doubtful result belongs to this request.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

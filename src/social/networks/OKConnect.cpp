@@ -42,7 +42,7 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    // dropAll() calls callbacks, which must not refresh the access token now.
+    // `fetching_` keeps the callbacks in dropAll() from refreshing the access token.
     const bool wasFetching = std::exchange(fetching_, true);
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
@@ -70,7 +70,7 @@ void OKConnect::fetchToken(LoginCall done) {
 void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    // Each refresh token can be used only once. Store the new one.
+    // Each refresh token can be used only once.
     WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text());
     // In spite of its name, "expires" is the time when the access token was created.
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime());

@@ -345,7 +345,6 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
-// Moves the shade behind the topmost remaining window, or removes the shade.
 void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
