@@ -37,7 +37,7 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// If the game was in the background, the timer can end while projectiles still fly.
+// If the game was in the background, projectiles may still fly when the timer ends.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

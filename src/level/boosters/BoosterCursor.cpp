@@ -85,7 +85,7 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns a cell near the middle of the top row; null: the accept button covers this cell.
+// Returns a cell near the middle of the top row; null if the accept button covers it.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

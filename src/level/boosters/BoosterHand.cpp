@@ -52,7 +52,7 @@ void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
         first_ = &cell;
         busy_ = true;
         grab();
-        if (cursor) cursor->setVisible(false); // hide the hand of the cursor, because grab() shows an animated hand
+        if (cursor) cursor->setVisible(false); // grab() shows an animated hand instead
     } else if (&cell == first_) {
         state_ = STATE_NEED_DEACTIVATE;
     } else {

@@ -38,7 +38,7 @@ private:
     std::string level_; // the level that the player wants to play; empty: none
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
-    bool livesAreFull_ = false; // true if the buttons are disabled because the player has all lives
+    bool livesAreFull_ = false; // true if the player has all lives; the buttons are then disabled
     bool asks_ = false;         // true if the player has pressed "ask friends"; the next dialog then lists the friends
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Opens when the player has lost or left a level. The player can try the level again or return to the map.
+// Opens when the player has lost or left a level.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;

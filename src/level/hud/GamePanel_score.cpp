@@ -22,8 +22,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Shows the remaining moves or seconds, and the score as juice in a jar. Pictures beside the jar mark the scores of the player
-// and the friends.
+// Shows the remaining moves or seconds, the score, and pictures of the player and the friends.
 namespace hollyfen {
 
 namespace {

@@ -31,7 +31,7 @@ private:
     void onShootTraectoryComplete();
     void removePiece();
 
-    BubbleField& field_; // stays valid, because the field and this shot both end with the level
+    BubbleField& field_; // stays valid: the field and this shot end with the level
     BubbleCell& cell_;
     Kind kind_;
     int code_;

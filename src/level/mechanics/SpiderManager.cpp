@@ -50,7 +50,7 @@ void SpiderManager::act(std::function<void()> complete) {
     finishWhenAllHaveThrown();
 }
 
-// A spider that can rotate chooses the next direction in which there is a target.
+// A spider that can rotate chooses the next direction with a target.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
         const int direction = (spider.direction() + turn) % fullTurn;

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Settings for making levels easier. At present, nothing calls parse(), so `enable` stays false.
+// Settings for making levels easier. At present, the game never calls parse(): `enable` stays false.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {

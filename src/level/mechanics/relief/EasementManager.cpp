@@ -75,7 +75,7 @@ void EasementManager::getPercent(rt::Event& event) {
     }
 }
 
-// Order: types that the level's targets still need, then melon and tomato, then random types.
+// First come types that the level's targets need, then melon and tomato, then random types.
 std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
     std::vector<int> chosen, others;
     for (const RequiredItemVO& item : levelTargets().elements())
