@@ -26,16 +26,15 @@
 namespace hollyfen {
 namespace {
 
-// If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
+// Number of seconds by which the device's clock may be set back without a penalty.
 constexpr int correction = 60;
-// If the device's clock is set back by more than `longestTrick`, the game assumes an accident, not cheating. After
-// `trustedAfter`, the game accepts the new time.
+// A clock that jumps back by more than `longestTrick` is an accident, not cheating. The game accepts its time after
+// `trustedAfter`.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
-// A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
+// In seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save. `lastTime`: the device's time at the last check. `behindSince`: the device's time when the game first
-// noticed that the clock was reset.
+// Members of the save. `lastTime`: time of the last check. `behindSince`: time when the game noticed the wrong clock.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
@@ -51,8 +50,6 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// Must be called if the account has reached a higher level than the save. Moves the map to this level, unless the player is
-// playing.
 void moveMapToNewLevel() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -106,7 +103,7 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account.
+    // The previous account's data must not appear in the new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -114,7 +111,7 @@ void Connection::auth(bool quietly) {
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
+        // A quiet login must not open an error dialog.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
         UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
@@ -145,7 +142,6 @@ void Connection::askAboutFriends() {
     sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
 }
 
-// If the account has received the guest's progress, also adds the guest's quests to the account.
 void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
@@ -162,7 +158,7 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && TemporarySave::is(load())) NetworkChecker::showNoAccount();
-    // Set `loginEndedOn` last. Otherwise, a command sent by a listener of AUTH_OK would start the failed login again.
+    // Must be set last, because it allows `authAgain` to repeat the login.
     TemporarySave::loginEndedOn = network;
 }
 
@@ -179,7 +175,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has been behind `lastTime` for a week, so `lastTime` was wrong
+        save.set(lastTime, now); // the clock has shown this time for a week, so trust it
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
@@ -199,9 +195,9 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The time of purchase is unusable, because the clock was set back or wrong. So count the remaining time from now on.
+            // `buyTime` is wrong, so the remaining `days` count from now on.
             entry.set("expiresDefault", entry["days"]);
-            // If the clock was set back, also shorten the amulet's remaining time by the same amount.
+            // Setting the clock back costs the same amount of the amulet's time.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }
@@ -226,7 +222,7 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        checkSocNetLost(); // must be called before a booster is added without the game server
+        checkSocNetLost(); // the game server does not know about this booster
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
