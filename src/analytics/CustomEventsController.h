@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Unused: events about loading the game, and about asking friends for help.
+// Events about loading the game and asking friends for help. None of them is sent yet.
 class CustomEventsController {
 public:
     static constexpr const char* MODULE_LOAD_START = "module_load_start";

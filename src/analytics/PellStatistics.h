@@ -39,7 +39,7 @@ public:
     static bool initialized();
     static void startSession(); // starts to send a "session" event every minute
 
-    // The statistics service does not accept the next three events.
+    // These three functions do nothing: the statistics service does not accept these events.
     static void trackLaunch(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*inviter*/,
                             const std::string& /*country*/, const std::string& /*group*/) {}
     static void trackCpu(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*country*/,

@@ -32,7 +32,7 @@ public:
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
     // Loads the player's profile and friends. Then dispatches INIT_OK and calls `callback`.
-    // For a guest, this happens before init() returns.
+    // For a guest, this happens during the call of init().
     // `startParams`: may contain the code of a new social network in the member `network`
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 

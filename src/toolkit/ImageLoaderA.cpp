@@ -24,7 +24,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double shortestPause = 1000, longestPause = 60'000; // milliseconds before a failed download is repeated
+constexpr double shortestPause = 1000, longestPause = 60'000; // milliseconds between two attempts to download a picture
 constexpr std::size_t largestDownload = std::size_t(4) << 20;
 constexpr int largestSide = 2048;
 constexpr const char* unknownFriend = "defaultAvatarFriend";
@@ -54,7 +54,7 @@ Loader& loader() {
     static std::unique_ptr<Loader> all;
     if (!all) {
         all = std::make_unique<Loader>();
-        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures must be destroyed before the renderer
+        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // the renderer must outlive all textures
     }
     return *all;
 }

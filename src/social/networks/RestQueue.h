@@ -59,7 +59,7 @@ private:
 
     std::deque<Call> calls_;
     // `request_`: id of the running HTTP request; 0: none
-    // `refusal_`: id of the timer that reports an error because the address is not HTTPS; 0: none
+    // `refusal_`: id of the timer that reports an address without HTTPS as an error; 0: none
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

@@ -13,7 +13,7 @@ public:
     static constexpr const char* GREEN = "2";
     static constexpr const char* RED = "3";
 
-    // These functions also lock the box. The player can then not tick it.
+    // These functions also lock the box against taps.
     void setNone() { showOnly(NONE); }
     void setGreen() { showOnly(GREEN); }
     void setRed() { showOnly(RED); }
