@@ -29,11 +29,11 @@
 namespace hollyfen {
 namespace {
 
-// Delays after a level has been created, in units of 1/30 s: until the loading screen slides out, and until the level slides in.
+// Delays in units of 1/30 s until the loading screen leaves and the level appears.
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
-// Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
+// The loading screen of a level has no progress bar.
 struct Unseen : LoadingPicture {
     void setInfo(const std::string&) override {}
     void setPercents(int) override {}
@@ -44,8 +44,7 @@ private:
     int frame_ = 1;
 };
 
-// Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
-// missing.
+// Loads the texture atlases of a level. Returns false if an atlas is missing.
 bool loadAtlases() {
     bool whole = true;
     for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -74,7 +73,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
-    removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
+    removeMainScreen(); // the first level starts directly from the menu
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
@@ -92,7 +91,7 @@ void Display::enterGame(const ScreenParam& param) {
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
-    // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
+    // If the player left a level while it was loading, its listener still exists.
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
         loadAtlases();
@@ -151,7 +150,7 @@ void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeFromParent(true);
         if (const auto top = panel->topLayer) {
-            // Do not destroy the settings panel, because the next screen shows this panel again.
+            // The next screen shows the settings panel again.
             if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
                 Main::settingsPanelInstance->removeFromParent();
             top->removeFromParent(true);
@@ -163,7 +162,7 @@ void Display::hideMainGame() {
 
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
-    // Lay out the panel first, because the position of the field depends on the score display in this panel.
+    // The position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {

@@ -2,11 +2,10 @@
 
 namespace hollyfen {
 
-// Installs the game's implementation of Shell. The folders base/, assets/ and toolkit/ call the rest of the game only through the
-// interface Shell.
+// Installs the Shell through which base/, assets/ and toolkit/ call the game.
 class GameShell {
 public:
-    static void install(); // must be called before anything is loaded or shown
+    static void install(); // must be the first call
 };
 
 } // namespace hollyfen

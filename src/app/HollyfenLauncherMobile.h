@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Loads the shipped data files, updates the assets, loads the first atlases and then creates the object of class Main.
+// Updates and loads the assets, then creates the Main object.
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }

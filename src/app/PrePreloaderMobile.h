@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class Container;
 
-// Add this object to the stage to start the game. It shows the logo and a spinning wheel for a moment, then replaces itself with
-// the launcher.
+// Starts the game when it is added to the stage. Shows the logo first.
 class PrePreloaderMobile : public rt::Sprite {
 protected:
     void created() override;

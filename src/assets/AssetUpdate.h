@@ -17,8 +17,7 @@
 
 namespace hollyfen {
 
-// One run of the asset update. The update consists of several stages, and each stage starts the next stage. A stage that
-// fails is repeated.
+// One asset update. Each stage starts the next stage, or is repeated after a failure.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
@@ -28,7 +27,7 @@ public:
     static std::string unwritableFolder();
 
 private:
-    // Results that are kept after an update, so that another update in the same run of the game can use them.
+    // Results that later updates in the same run of the game use again.
     struct Known : rt::Owner {
         std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
         std::string probeAddress;              // the game requests this address to check the internet connection
@@ -98,8 +97,7 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // The first download uses the faster Sync::WithNext. This is safe: after a power cut, the next start downloads everything
-    // again.
+    // The first download uses the faster Sync::WithNext. After a power cut, it starts again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

@@ -8,10 +8,9 @@
 namespace hollyfen {
 
 bool AssetVersions::isAllowed(std::string_view name) {
-    // Accept only names that end in ".zip". The game's own files have other endings, so a download cannot overwrite them.
+    // Downloads can only overwrite ".zip" files, never the game's own files.
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
-    // Reject folder names with a dot. A folder could be named "..", or have the name of a file that the game must write, such as
-    // "version.xml".
+    // A dot would allow the folder ".." or a folder named "version.xml".
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
     return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });
 }

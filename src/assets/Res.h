@@ -7,8 +7,7 @@
 
 namespace hollyfen {
 
-// The data files that are shipped with the game. The launcher reads the text files into the static members before anything else
-// uses them.
+// The shipped data files. The launcher fills the static members at startup.
 class Res {
 public:
     struct Item {
@@ -20,7 +19,7 @@ public:
     static inline std::map<std::string, std::string> langData; // key: language code; value: content of the language's XML file
 
     static rt::Value getLevels(); // slow, because every call parses the text `levels` again
-    // Finds a layout, a sound or a data file by its name. Throws a std::runtime_error if there is no such item.
+    // Finds a layout, a sound or a data file. Throws a std::runtime_error if it is missing.
     static Item get(const std::string& name);
 };
 

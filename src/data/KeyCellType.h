@@ -2,8 +2,7 @@
 
 namespace hollyfen {
 
-// Special cells through which pieces enter or leave the field. A level's `keyMap` contains these codes, and 0 for all other
-// cells.
+// Cells through which pieces enter or leave the field, as codes in `keyMap`.
 struct KeyCellType {
     static constexpr int DROP_INGREDIENTS = 1;    // all kinds of ingredients enter the field through this cell
     static constexpr int DROP_ELEMENTS = 2;       // vegetables enter the field through this cell

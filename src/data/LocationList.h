@@ -6,8 +6,7 @@
 
 namespace hollyfen {
 
-// The locations of the map. Each location contains several levels. Some locations are locked: they open only with the help of
-// friends or after a waiting time.
+// The locations of the map. Locked locations open with the help of friends or after some time.
 class LocationList {
 public:
     struct Location {
@@ -39,7 +38,7 @@ public:
     static void stopLockTimer();
     static int openLockTimer(); // returns the seconds until the next location opens automatically; 0: no timer is running
 
-    // Shows a dialog if the player has completed a location. Must be called after a won level, before the win is stored.
+    // Shows a dialog if winning `level` completes its location. The win must not be stored yet.
     void checkEpisodeComplete(int level);
 
 private:

@@ -10,10 +10,10 @@
 namespace hollyfen {
 namespace {
 
-// Largest ratio of the screen's longer side to its shorter side, in portrait and in landscape orientation, see longerSide().
+// Limits for the screen's side ratio in portrait and landscape, see longerSide().
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
-// Returns the longer side of the screen, but less if the screen is very long. Otherwise, the layout's elements would overlap.
+// Limits the longer side on very long screens, where elements would overlap.
 double longerSide() {
     return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
 }
@@ -22,7 +22,7 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Do not use scale() here. Its rounding errors could move a child by a whole unit, because apply() cuts off the decimals.
+// Rounding errors of scale() could move a child by a whole unit.
 rt::Rect EdgeAnchors::visibleArea() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

@@ -8,8 +8,7 @@
 
 namespace hollyfen {
 
-// The controls in front of the map, such as the lives, the gold and the buttons. A new panel
-// is created whenever the player enters the map.
+// The controls in front of the map, such as the lives and the gold.
 class MainPanel : public Container {
 public:
     static inline MainPanel* instance = nullptr; // null while the map is not shown
@@ -22,12 +21,10 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    // Reduces the time until the next life by one second. When the time is over, adds the life. Also updates the numbers on the
-    // panel.
+    // Counts down the time until the next life by one second.
     void updatePanels();
     void updateButtons();
-    // Called when the task "invite friends" (ViralAction) has changed. The panel has no button for this task, so this function
-    // only updates the layout of the panel.
+    // The panel has no button for the task "invite friends".
     void checkViralAction() { onResize(); }
     rt::DisplayObject* getWheelBtn() const;
     void setBtnWheelVisible(bool on);
@@ -54,7 +51,7 @@ private:
     struct Action {
         Button& button;
         void (MainPanel::*run)();
-        // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
+        // True: the button is disabled during loading and behind a level's window
         bool guarded;
     };
 
@@ -79,8 +76,7 @@ private:
     void onGameServices();
 
     rt::Text* tfLives_ = nullptr;
-    // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
-    // first time.
+    // True if no life is missing. Empty: not shown yet
     std::optional<bool> livesAreFull_;
     bool livesAreFrozen_ = false; // true while the panel shows endless lives
     rt::TimerId recovery_ = 0;

@@ -13,8 +13,7 @@ namespace hollyfen {
 
 class Map;
 
-// The button of one level on the map. This object is only the button's background.
-// The icon, the number and the stars are in separate layers of the map, because each layer can be drawn in one draw call.
+// The background of a level's button. The icon, the number and the stars are in other layers.
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button
@@ -23,7 +22,7 @@ public:
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 
     bool enabled = false; // true if the player has reached the level; after a change, update() must be called
-    // Container for a beam of light. Null while the level is far from the screen, or if the player has not reached the level.
+    // A beam of light. Null: the level is far from the screen or not reached yet
     rt::SpritePtr shine;
 
     int numberLevel() const { return level_; }
@@ -54,7 +53,7 @@ private:
     Map& map_; // owns this button
     int level_;
     std::string type_;
-    // True if the button shows the icon for hard levels instead of the icon for the level's type. Boss levels ignore this flag.
+    // True if the button shows the icon for hard levels. Boss levels ignore this flag.
     bool tobrel_ = false;
 
     rt::PicturePtr icon_, helpMarker_;

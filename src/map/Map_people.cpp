@@ -14,8 +14,7 @@
 
 #include <cmath>
 
-// This file contains the functions for the player's marker, which walks to the next level after a win, and for the friends'
-// pictures on the map.
+// This file contains the player's marker and the friends' pictures on the map.
 namespace hollyfen {
 namespace {
 
@@ -26,7 +25,7 @@ constexpr double walkSeconds = 1;
 // - `untilButtonsFollow`: delay from the marker's arrival to the update of the level buttons
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
-// Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
+// Above a won level, the marker must not cover the stars.
 rt::Point anchorAt(const MapLevel& button) {
     return {button.x() + button.width() / 2 + 1, button.y() - (button.isCurrent() ? 35 : 65)};
 }
@@ -44,10 +43,10 @@ void Map::initAvatars(bool showAfterWalk) {
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // must be called before buildChips(), so that the player's photo is loaded before the friends' photos
+    loadMe(); // the player's photo must load first
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
+    // After a login on the map, the friends' levels arrive late.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -91,7 +90,7 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // The touch of a second finger may begin a pinch. It counts as a tap only when it has ended without a pinch.
+    // The touch of a second finger may begin a pinch.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
@@ -110,7 +109,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // scrolls to the level that was just played, where the marker starts its walk
+    mapGoToCurrentLevel(now); // scrolls to the level where the marker starts its walk
 }
 
 void Map::meGo(MapLevel& button, bool now) {
@@ -147,7 +146,7 @@ void Map::onWalkComplete() {
     if (Main::player.level() != 1 && std::exchange(opensAfterWalk_, true)) startCurrentLevel();
 }
 
-// Called when the marker has arrived at the next level, and also when its walk is interrupted.
+// Called when the marker's walk is finished or interrupted.
 void Map::endWalk() {
     walk_.reset();
     rt::clock().removeTweens(marker_.get());

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Tells the player that a friend has opened the next location. The "Continue" button posts
-// this on the player's wall at the social network.
+// Tells the player that a friend has opened the next location.
 class RoadBlockDialogFriend : public SingleDialog<RoadBlockDialogFriend> {
 public:
     void initAndShow() { show(); }

@@ -9,11 +9,10 @@ namespace hollyfen {
 
 class Container;
 
-// A badge below the panel with the player's gold. The badge is visible while packs of gold are on sale, and shows how long the
-// sale lasts.
+// A badge below the player's gold. It is visible while packs of gold are on sale.
 class SaleBadge : public rt::Owner {
 public:
-    // `goldPanel` must exist longer than this object. `onGone` is called when the sale has ended and the badge has disappeared.
+    // `goldPanel` must outlive this object. `onGone` is called when the badge has disappeared.
     SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
     void update(); // updates the badge now; the badge also updates itself several times per second
@@ -25,7 +24,7 @@ private:
     void goBack();
     void sparkle();
 
-    // True during a sale. Static, so that the badge does not slide out again when the player returns to the map during a sale.
+    // True during a sale. Static: the badge slides out only once per sale.
     static inline bool hasComeOut_ = false;
 
     Container &panel_, &badge_;

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The slide-out panel of the settings button. Its buttons are different in the main menu, on the map and in a level.
+// The panel of the settings button. Its buttons depend on the current screen.
 class SettingsPanelMobile : public SlideOut {
 public:
     void show() override;

@@ -42,7 +42,6 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
@@ -61,8 +60,7 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // This call has no effect while a booster is being used. After the booster's effect, SapperEvent::UNLOCK_BUTTONS enables the
-    // buttons.
+    // Has no effect while a booster is being used.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

@@ -37,8 +37,7 @@ void QuestItem::setData(const rt::Value& record) {
     quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
     if (const rt::Value given = record["reward"]; given.isRecord())
         reward = {given["type"].text("seeds"), given["count"].integer(-1), given["id"].integer(-1)};
-    // Set the state before the conditions. Otherwise, if all conditions are met, checkComplete() would set the state to
-    // STATE_DONE, although the record may contain a later state.
+    // With the old state, checkComplete() could set STATE_DONE although `record` contains a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
     merge(record["start_conditions"], start_conditions);
     merge(record["complete_conditions"], complete_conditions);

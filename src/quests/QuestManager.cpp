@@ -18,8 +18,7 @@ namespace {
 
 using Storage = QuestMobileLocalStorage;
 
-// Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
-// endless loop.
+// Maximum number of rounds. A wrongly configured condition could cause an endless loop.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {
@@ -100,7 +99,7 @@ void QuestManager::init() {
 
 void QuestManager::onStorageChange(const rt::Event& event) {
     if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
-    // The data now comes from another save. Do not reuse the old quest objects, because the state of a QuestItem cannot go back.
+    // The state of a QuestItem cannot go back: create new objects for another save.
     dropQuests();
     init();
 }
@@ -136,8 +135,7 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// Calls checkAll(). If a quest changes during checkAll(), this function is called again. The inner call does not call checkAll(),
-// but makes the outer call repeat it.
+// checkAll() can change quests and call this function again. Then checkAll() is repeated.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;
@@ -178,7 +176,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
 }
 
 void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
-    // Do nothing if the server has already reported that the player has started or finished this quest on another device.
+    // The player may have started or finished this quest on another device.
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();

@@ -2,8 +2,7 @@
 
 namespace hollyfen {
 
-// Reports progress to the quests that have not started yet. Must be called whenever these QuestItem objects are created, because
-// this progress is not saved.
+// Must be called for new QuestItem objects: progress towards their start is not saved.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

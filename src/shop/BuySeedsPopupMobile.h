@@ -7,27 +7,24 @@
 
 namespace hollyfen {
 
-// Stores the current sales of gold packs, in which the player gets extra gold. This class is not a window, in spite of its name.
+// The current sales of gold packs. This class is not a window.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: a product
-    // without an entry has no time limit.
+    // `gold`: extra gold by product name. `secondsLeft`: products without an entry have no time limit
     static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
     static int bonusOf(const std::string& product);
-    // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
+    // Returns the sale's remaining seconds. Infinite: no time limit. 0: no sale
     static double secondsLeft(const std::string& product);
-    // Returns the number of seconds until all sales have ended. Infinite: at least one sale has no time limit. 0: no product is
-    // on sale.
+    // Returns the longest remaining time of all sales, in seconds.
     static double secondsLeft();
 
 private:
     struct Sale {
         int gold;
-        // Time when the sale ends, see rt::wallClock(). Timestamp::time() is not suitable, because the server may adjust it
-        // during the sale.
+        // See rt::wallClock(). The server may adjust Timestamp::time() during the sale.
         double end;
     };
     static inline std::map<std::string, Sale> sales_;

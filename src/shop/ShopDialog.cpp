@@ -19,7 +19,7 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
+// A special offer replaces the normal item with the same id.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
@@ -34,8 +34,7 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
     return items;
 }
 
-// A card with two buttons. The player can give lives to friends, or ask friends for lives. Both buttons use the device's game
-// services.
+// Lets the player give lives to friends or ask friends for lives.
 class GiftCard : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }

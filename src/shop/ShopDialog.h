@@ -6,8 +6,7 @@ namespace hollyfen {
 
 class Booster;
 
-// The shop, which sells boosters, amulets and the VIP subscription for gold. It works without an internet connection and without
-// a login.
+// The shop sells boosters, amulets and the VIP subscription for gold, even offline.
 class ShopDialog : public SingleDialog<ShopDialog> {
 public:
     void show() override;

@@ -64,7 +64,6 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     HelperHF* const self = existing();
     if (!self || self->state_ != State::Up || !self->step_) return;
 
-    // From now on, highlight only the cells on which the player may use the booster.
     std::vector<LessonStep::Cell> targets;
     if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
         for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)

@@ -19,8 +19,7 @@
 
 #include <algorithm>
 
-// This file contains the lessons that are shown in a level. It decides when a lesson is shown, controls its steps, and places the
-// cook.
+// This file contains the lessons that are shown in a level.
 namespace hollyfen {
 
 namespace {
@@ -29,7 +28,7 @@ using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
-// The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
+// Distance between the start of the hand and the first piece's centre.
 constexpr double swipeStart = 5;
 
 // Levels for which the tutorial has special rules.
@@ -50,10 +49,9 @@ bool wasTaught(int level) {
     }
 }
 
-// Returns true if the level's lesson must be shown: only once, and only while the level is the player's current level.
 bool isDue(int level) {
     const User& player = Main::player;
-    // The lesson of `levelAlwaysTaught` is shown again until the player has played that level.
+    // The lesson of `levelAlwaysTaught` is shown until the player has played the level.
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
 }
 
@@ -63,7 +61,7 @@ bool refuse(const char* reason = nullptr) {
     return false;
 }
 
-// Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
+// The cook stands opposite `pieces`, or in the `corner` from the level's data.
 HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
@@ -115,7 +113,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
 
-    // fresh() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMark` is 0 during the call.
+    // fresh() may end an earlier lesson and mark `levelToMark` as seen.
     const int due = std::exchange(levelToMark, 0);
     HelperHF& self = fresh();
     levelToMark = due;
@@ -135,7 +133,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // -- Steps of a lesson
 
-// Prepares the next step that can be shown. Returns false if there is no such step.
+// Returns false if no further step can be shown.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
@@ -173,13 +171,11 @@ void HelperHF::showStep() {
 
 void HelperHF::moveBallHandler() {
     animateHide();
-    // Start the countdown of a timed level here, because touches on the field do not
-    // start it while a step of a lesson is visible.
+    // Touches on the field do not start the countdown during a lesson.
     BubbleMain::getInstance()->startCountdown();
 }
 
-// Shows the next step when the turn is over and all dialogs have closed. Otherwise, the overlay
-// and a dialog would block each other's touches.
+// The overlay and a dialog would block each other's touches.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
@@ -251,7 +247,7 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so the hand moves to the right or down.
+// `pieces` is sorted: the hand moves to the right or down.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

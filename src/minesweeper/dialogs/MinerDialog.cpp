@@ -34,7 +34,7 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (!Display::isMap()) return; // the player may have left the map before the server's response arrived
+    if (!Display::isMap()) return; // the player may have left the map during the request
     if (MinerManager::timeLeft <= 0) {
         MinerManager::setEnabled(false); // the next tournament has not begun yet
         return unlockMap();
@@ -48,8 +48,7 @@ void MinerDialog::open() {
     }
 }
 
-// If the tournament has ended, requests new data before this dialog opens. The response also contains the prize that the player
-// has won in the tournament.
+// The server's response also contains the prize of a finished tournament.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::unlockMap() {
@@ -158,7 +157,7 @@ void MinerDialog::onCloseTriggeredHandler() {
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
+        if (!closed()) unlockMap(); // this dialog was destroyed without being closed
     }
     SingleDialog::destruct();
 }

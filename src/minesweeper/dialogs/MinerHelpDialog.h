@@ -6,11 +6,10 @@
 
 namespace hollyfen {
 
-// Offers to ask a friend for help when the player touches the first mine of a game. Only Facebook users see this window.
+// Offers to ask a friend for help after the first mine. Only for Facebook users.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
-    // `onContinue` is called when the request to the friend was sent. `onEnd` is called if the player closes the window or the
-    // request fails.
+    // `onContinue`: the request to the friend was sent. `onEnd`: no request was sent
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
 
 protected:

@@ -19,15 +19,14 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-// The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
+// The first ten safe cells bring one star each, the next ten two stars each.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
 
 int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
 
-// Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
-// half as likely as the others.
+// lround() makes the first and the last candidate only half as likely.
 MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
@@ -116,7 +115,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // After a mine has opened, other mines can open automatically. If all mines are open now, the player has won.
+    // Other mines may also have opened and decided the game.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -152,8 +151,7 @@ void MinerField::unlockFrom(Phase phase) {
 
 void MinerField::update() {
     if (isWin()) return;
-    // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
-    // game.
+    // After a touched mine, cascades increase the score but cannot win the game.
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();

@@ -26,7 +26,7 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
+// Setting with the latest store prices: a record {price, price_text} for each product name
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -56,8 +56,7 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
-    // server has become available.
+    // No event reports that the store or our server has become available.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
         if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
@@ -123,8 +122,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits until the store has reported its unfinished orders. The order book stores only one buyer per product, so a new order
-// would overwrite the previous buyer.
+// A new order would overwrite the buyer of an unfinished order for this product.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -144,7 +142,7 @@ void InAppPurchaseManger::askStore() {
         return fail("the order could not be saved", "purchase_failed"_text);
     }
     running_->replaced = replaced;
-    // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
+    // If the player pays later, the game still credits the product.
     running_->timer =
         rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
@@ -158,8 +156,7 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     OrderBook::decline(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
-    // for its unfinished orders.
+    // The store also declines orders while an earlier order is unfinished.
     restoreTransactions();
 }
 
@@ -171,10 +168,9 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
-    unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
+    unfinished_.clear(); // another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
-    // Now send the player's new order, which was waiting for this list. If an order for the same product is unfinished, the
-    // player must not pay again.
+    // The player must not pay again for a product with an unfinished order.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
@@ -196,17 +192,15 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
 
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     verifying_.erase(order.id);
-    // Look up the buyer before `credit` removes the entry from the order book.
+    // `credit` removes the buyer from the order book.
     const bool isHis = OrderBook::buyerOf(order.productId).isPresent();
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // The credited order may be an earlier order of another player. If the current player's order was not sent to the store
-        // yet, send it now.
+        // The credited order may be an earlier order of another player.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // `onRestored` may have removed the product from `unfinished_`, because the store's list of unfinished orders can be older
-    // than this payment.
+    // `onRestored` may have removed the product: the store's list can be older than this payment.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -215,16 +209,14 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if the caller must try again
-// later.
+// Credits the product and marks the order in one save. False: try again later
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
-    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
+    // The order stays unfinished until its buyer plays on this device again.
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
-    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
-    // it again at each start.
+    // If the credit cannot be saved, the order would be credited again at each start.
     if (!rt::stores().sync()) return false;
     {
         const Connection::SaveTransaction together;
@@ -240,8 +232,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// Tells the store that the order is finished, but only if the credited product is saved. The store does not report a finished
-// order again.
+// The store does not report a finished order again: the credited product must be saved.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);
