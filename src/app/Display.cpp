@@ -86,7 +86,7 @@ void Display::enter(int key, ScreenParam param) {
     ++switches_;
     statistics().screen = key;
 
-    // The next screen may show these two panels again.
+    // Do not dispose these two panels: the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();

@@ -77,7 +77,7 @@ Main::Main() {
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
-    // The map is not on the stage while another screen is shown.
+    // The stage does not dispose the map while another screen is shown.
     if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
 }
 

@@ -97,7 +97,7 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // The first download uses the faster Sync::WithNext. After a power cut, it starts again.
+    // Only the first download uses the faster Sync::WithNext: after a power cut, it starts again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

@@ -46,7 +46,7 @@ void AmuletData::tick() {
     secondsLeft -= tickSeconds;
     if (secondsLeft <= 0) {
         secondsLeft = RECOVERY_ALL_LIVE;
-        // tick() runs many times in a row after the device has slept.
+        // When the device has slept, tick() runs many times: send only one request.
         rt::timers().cancel(question);
         question = rt::timers().after(0, rt::forever(), &Connection::up);
         Main::player.life = Main::player.max_life;

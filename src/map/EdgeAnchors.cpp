@@ -22,7 +22,7 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Rounding errors of scale() could move a child by a whole unit.
+// Does not use scale(): its rounding errors could move a child by a whole unit.
 rt::Rect EdgeAnchors::visibleArea() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

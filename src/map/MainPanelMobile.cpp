@@ -76,7 +76,7 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// Sprite::freeze() is slow: it draws the whole panel into a texture.
+// Only disables touches: Sprite::freeze() would be slow.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }

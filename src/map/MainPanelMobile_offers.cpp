@@ -144,7 +144,7 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// A level counts for the quests even if they have not loaded yet.
+// Loads missing quests when a level begins: the level counts for them.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

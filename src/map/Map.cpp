@@ -109,7 +109,7 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// The picture of a location may be replaced during a touch.
+// Does not return a location's picture: the picture may be replaced during a touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
@@ -266,7 +266,7 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// Sprite::freeze() would take longer than drawing the map.
+// Pauses the map. Sprite::freeze() would take longer than drawing the map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

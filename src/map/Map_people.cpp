@@ -20,9 +20,7 @@ namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// Times in units of 1/30 s:
-// - `longestWalk`: how long the marker's walk may prevent the screen from rotating
-// - `untilButtonsFollow`: delay from the marker's arrival to the update of the level buttons
+// In units of 1/30 s: longest walk without a screen rotation, and delay of the buttons' update.
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
 // Above a won level, the marker must not cover the stars.

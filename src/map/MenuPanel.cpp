@@ -121,7 +121,7 @@ void MenuPanel::placeControls() {
     anchors_.apply();
     const double width = EdgeAnchors::visibleArea().width, settings = anchors_.widthOf(*btnSettings);
     if (Dim::isPortrait()) {
-        // The login button is left of the play button, the settings button right.
+        // The login button is to the left of the play button, the settings button to the right.
         const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
         btnPlay->setX(play);
         socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);

@@ -185,7 +185,7 @@ void MinesweeperScreen::onExplosion() {
 void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
-    // The win counts even if the application exits while the stars are flying.
+    // Report the win now: the application may exit while the stars are flying.
     Connection::endMinerGame(MinerManager::STATUS_WIN, engine_->getResults());
     // The player may still be selecting a cell for a booster.
     MinesweeperBoosterManager::deactivateManualBooster();

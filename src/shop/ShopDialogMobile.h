@@ -15,7 +15,7 @@ class ShopDialogMobile {
 public:
     ShopDialogMobile() = delete;
 
-    // Returns sorted records {booster_id, type, new_price, discount, date_to, id_}.
+    // Returns the sales as sorted records {booster_id, type, new_price, discount, date_to, id_}.
     // `discount` is in percent; for `date_to`, see rt::wallClock().
     static rt::Value stock();
     // In the server's list, `date_to` is the number of seconds until the sale ends.

@@ -9,9 +9,8 @@
 
 #include <algorithm>
 
-// This file contains the lessons about boosters. Each booster is explained on the level that unlocks it:
-// 1. The big arrow points at the booster's button.
-// 2. When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
+// This file contains the lessons about boosters. The big arrow points first at the booster's button, then at the button that
+// confirms its use.
 namespace hollyfen {
 
 namespace {

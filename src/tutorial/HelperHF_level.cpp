@@ -175,7 +175,7 @@ void HelperHF::moveBallHandler() {
     BubbleMain::getInstance()->startCountdown();
 }
 
-// The overlay and a dialog would block each other's touches.
+// Shows the next step when all dialogs have closed.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);

@@ -151,7 +151,7 @@ void MinerField::unlockFrom(Phase phase) {
 
 void MinerField::update() {
     if (isWin()) return;
-    // After a touched mine, cascades increase the score but cannot win the game.
+    // When the player has touched a mine, cascades increase the score but cannot win the game.
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();

@@ -15,7 +15,7 @@ namespace hollyfen {
 //     the number of active quests and their records in AMF3
 class OldQuestFile {
 public:
-    // Returns the quests like QuestLists. Stops at the first damaged part of the file.
+    // Returns the quests in the format of QuestLists, up to the first damaged part of the file.
     static rt::Value read(std::string_view file);
 };
 

@@ -11,7 +11,7 @@ namespace hollyfen {
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // Member of the data of CHANGE: true if the quests come from another save
+    // Member in the data of CHANGE: true if the quests come from another save
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
     // Values of the member "a" in a message from QuestManager. The other members depend on this value:
     // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.

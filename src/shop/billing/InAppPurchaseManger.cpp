@@ -122,7 +122,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// A new order would overwrite the buyer of an unfinished order for this product.
+// Waits for the list of unfinished orders: a new order would overwrite their buyers.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The orders at the app store. Not in the saves: a server's copy can replace a save.
+// The orders at the app store, stored outside the saves: the server may replace a save.
 class OrderBook {
 public:
     // The account that receives the product of an order.

@@ -92,7 +92,7 @@ bool WheelDialog::open(bool action) {
 }
 
 void WheelDialog::takePrizes() {
-    // The store usually sells spins only for the super wheel.
+    // An unused spin from the store is usually for the super wheel.
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
 }
