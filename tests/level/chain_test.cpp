@@ -7,7 +7,7 @@
 
 using namespace hollyfen;
 
-// Tests what happens on the field after each move of the player. For example, swamp grows and bugs climb.
+// Tests field effects that follow each move, such as growing swamp.
 class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(TestLevel& testLevel) {
@@ -26,8 +26,7 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
     EXPECT_EQ(testLevel.logged("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
 
-    // Swamp and all other field effects act once after each move. A late event, a swap without a match, and the removal of a
-    // single piece must not make them act again.
+    // A late event, a reverted swap and a removed piece are not moves.
     testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     testLevel.swipe(4, 0, 1, 0);
     testLevel.settle();

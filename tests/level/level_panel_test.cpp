@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // opens a second level while the first level is still loading the pictures of the friends
+    open({}); // the first level is still loading the friends' pictures
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -282,7 +282,7 @@ TEST_F(LevelPanelTest, PanelOfBonusRoundIsCentredAfterAResize) {
 }
 
 TEST_F(LevelPanelTest, LeavingTheLevelEndsTheBonusRound) {
-    // Leaves the level while the bonus round is announced, or after the announcement but before the first bomb appears.
+    // 1 s: during the announcement; 2.4 s: between the announcement and the first bomb.
     for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);
         open({});

@@ -48,7 +48,7 @@ TEST_F(Turn, SwapWithoutAMatchIsReverted) {
 TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
     TestLevel testLevel(quietField);
     const auto selected = [&] { return testLevel.field().selectedBall; };
-    // Taps a piece, the same piece again, a piece two cells away, and a diagonal neighbour of that piece.
+    // None of these taps selects a neighbour of the last piece.
     for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) {
         testLevel.press(column, row);
         EXPECT_EQ(selected(), testLevel.cell(column, row).ball());
@@ -115,7 +115,7 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
 
 // While the game is in the background, timers continue, but animations stand still.
 TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
-    // In the first round, the move creates a super melon. In the second round, the move lets two L bombs explode.
+    // The move creates a super melon, or lets two L bombs explode.
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));
@@ -158,7 +158,7 @@ TEST_F(Turn, BreakingGlassUncoversRichSoil) {
 }
 
 TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
-    // The cherry bomb and the tomato under a web must stay in their cells.
+    // The cherry bomb (84) and the tomato under a web (81) must stay.
     const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
     TestLevel testLevel(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
     testLevel.settle();
@@ -176,8 +176,7 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     EXPECT_TRUE(testLevel.isOpen());
 }
 
-// If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
-// pieces must get this order.
+// The game prepares a shuffle if the last move leaves no possible move.
 TEST_F(Turn, PreparedShuffleIsUsedWhenPlayerBuysMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(quietField);
@@ -243,7 +242,7 @@ TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
 }
 
 TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
-    // With these pieces, no move is possible. So the game rejects each field that it creates for the start of the level.
+    // The game recreates a field that allows no move.
     TestLevel testLevel(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : testLevel.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
@@ -251,7 +250,6 @@ TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
     EXPECT_EQ(testLevel.type(1, 1), BallType::STORAGE_PART);
 }
 
-// The tutorial may request a hint while moves are still blocked, because collected pieces are flying to their counters.
 TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     TestLevel testLevel(threeTomatoes);
     testLevel.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &testLevel.field(), [&] {

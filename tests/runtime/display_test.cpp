@@ -39,7 +39,7 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
 
     show<Quad>("other", *list, 10, 10);
     takeHeard();
-    list->add(row); // `row` is already in the list, so add() only moves `row` in front of the other child
+    list->add(row); // `row` is already in the list and only moves to the front
     EXPECT_EQ(list->indexOf(*row), 1);
     EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
 
@@ -77,7 +77,7 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
 TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
-    b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
+    b->add(a); // during this call, the listener adds `b` to `a`
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
@@ -112,7 +112,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     outer->setRotation(std::numbers::pi / 4);
     inner->setRotation(-std::numbers::pi / 4);
     inner->setScaleX(-2);
-    const Rect box = quad->boundsIn(stage()); // the two rotations cancel each other out, so the quad is upright on the stage
+    const Rect box = quad->boundsIn(stage()); // the two rotations cancel each other out
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
@@ -140,7 +140,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
         EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
-// An object that covers the stage and receives all touches, except in a square hole.
+// Covers the stage and receives all touches, except in a square hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}

@@ -22,7 +22,7 @@
 
 using namespace rt;
 
-// These functions belong to Xlib. They are declared here, because Xlib's header defines common words as macros.
+// Do not include Xlib's header: it defines common words as macros.
 struct _XDisplay;
 extern "C" {
 _XDisplay* XOpenDisplay(const char* name);
@@ -33,12 +33,11 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// Replaces OpenGL's glGetIntegerv(). If `cardIsOld` is true, the game is told that the graphics card only supports small
-// textures.
+// Replaces OpenGL's glGetIntegerv(), to simulate a card that only supports small textures.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
-    // When the game has requested software rendering, it no longer uses the old graphics card.
+    // Software rendering does not use the old graphics card.
     if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
@@ -53,7 +52,7 @@ void SDL_GL_SwapWindow(SDL_Window* window) {
 
 namespace {
 
-// Opens the real game window with SDL's off-screen driver. The tests push system events into SDL's event queue.
+// Opens the real game window with SDL's off-screen driver.
 struct WindowTest : testing::Test {
     const std::string folder = scratchPath("window");
     std::string told;
@@ -74,7 +73,7 @@ struct WindowTest : testing::Test {
 
     static SDL_Event empty(Uint32 type) {
         SDL_Event event;
-        SDL_zero(event); // SDL_Event is a union, so `SDL_Event event{}` would initialise only its first member
+        SDL_zero(event); // `SDL_Event event{}` would initialise only the union's first member
         event.type = type;
         return event;
     }
@@ -139,7 +138,7 @@ TEST_F(WindowTest, WindowFollowsDesktopScaling) {
     setenv("XENVIRONMENT", settings.c_str(), 1);
     for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
         std::ofstream(settings) << density << '\n';
-        // Do not use the environment variable SDL_VIDEODRIVER, because SDL may have cached its value.
+        // SDL may have cached the environment variable SDL_VIDEODRIVER.
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(app().start(options));
         EXPECT_EQ(stage().pixelWidth(), width) << density;
@@ -192,7 +191,7 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
 
 TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display does not support OpenGL
+    for (const bool hasOpenGl : {true, false}) { // true: an old graphics card; false: no OpenGL
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -210,8 +209,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     }
 }
 
-// Some drivers make every window multisampled. OpenGL cannot copy a frame to such a window, so the game must draw the frame as a
-// textured rectangle.
+// OpenGL cannot copy a frame to a multisampled window.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
@@ -273,7 +271,7 @@ TEST_F(WindowTest, LosingFocusCancelsMousePress) {
     app().step();
     EXPECT_TRUE(app().hasFocus());
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus immediately, before the system sends its focus event
+    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus without a focus event
     app().step();
     EXPECT_TRUE(app().hasFocus());
 }
@@ -319,7 +317,7 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
-// While the window is hidden, for example on another workspace, each buffer swap may block for a second.
+// In a hidden window, each buffer swap may block for a second.
 TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;

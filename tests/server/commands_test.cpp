@@ -23,19 +23,18 @@ using rt::Value;
 
 namespace {
 
-// Tests the commands to a simulated game server, with a player who is logged in to a social network.
 class GameServerCommands : public EmbeddedData {
 protected:
     GameServerCommands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
-        // Update the player after each response, as the `Main` object does in the real game. These tests do not create `Main`.
+        // Usually, the `Main` object updates the player after each response.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
-        // The response to "up" is the uploaded save. If the command contains no save, the response is a new player's data.
+        // Returns the uploaded save, or a new player's data without an upload.
         server.on("up", [](const Value& command) {
             const Value save = rt::json::parse(command["save"].text()).value_or(Value());
             return GameServer::json(save.exists() ? command["save"].text() : R"({"user": {"level": 1, "coins": 30}})");
@@ -64,7 +63,7 @@ protected:
         Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
         rt::app().pass(0.1);
     }
-    // Describes the save that the game would load if it were killed and started again now.
+    // Describes the save as a restarted game would load it.
     static std::string state() {
         rt::closeStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
@@ -102,7 +101,7 @@ TEST_F(GameServerCommands, AreSignedAndEncoded) {
     };
     const std::string sent = record["sig"].text();
     EXPECT_EQ(signedFor(VersionGame::getVersion()), sent);
-    // This signature was computed with the program md5sum, from the sorted parameters and the key.
+    // This signature was computed with the program md5sum.
     EXPECT_EQ(signedFor("100300600"), "e0c01623823f4c20883b2415d8ec4baa");
 }
 

@@ -8,8 +8,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 
-// In these tests, a guest logs in for the first time, and the save server does not confirm that the account has received the
-// guest's progress.
+// Tests a guest's first login when the save server does not confirm the transfer of progress.
 using namespace hollyfen;
 using rt::Value;
 
@@ -40,7 +39,7 @@ struct FirstLogin : AccountTest {
             driver.run(2);
         }
     }
-    // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
+    // Logs in to the account `id` for the first time, without the save server.
     void comeTo(int id) {
         Connection::load("no")["user"].remove("uid");
         world.set({Condition::Down}, "save");
@@ -49,7 +48,7 @@ struct FirstLogin : AccountTest {
         settle();
         EXPECT_EQ(holdings(me()), mine()) << "the server must know everything that is in the save of account " << id;
     }
-    // Starts the game. One guest logs in to account 1 and out again. Then the device gets a new guest, who has never logged in.
+    // Starts as a new guest. The previous guest has logged in to account 1.
     void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
         join(1, level, gold);
@@ -76,8 +75,7 @@ struct FirstLogin : AccountTest {
 
 } // namespace
 
-// The game is killed during a guest's first login, while it waits for the response to the login or to the upload of the guest's
-// progress.
+// The game is killed while it waits for the response to "up" or "auth".
 TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
         const RestartableDevice device;
@@ -97,8 +95,7 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     }
 }
 
-// The game is killed before it has sent the guest's progress to the account. After the restart, the social network is slow to
-// send the player's profile.
+// After the restart, the social network is slow to send the player's profile.
 TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
@@ -122,8 +119,6 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     });
 }
 
-// The player logs in while the game server is down, and does not play. When the server responds again, the game must show the
-// guest's progress.
 TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "fbm", .id = "1"});
@@ -154,8 +149,7 @@ TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     EXPECT_EQ(world.heard("game"), "");
 }
 
-// The Facebook session on the device changes to another player while the game still waits for the response to the first player's
-// login.
+// The Facebook session changes to another player during the first player's login.
 TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
@@ -177,7 +171,6 @@ TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     EXPECT_EQ(mine(), holdings(me()));
 }
 
-// If the save server does not respond, the game must still send its requests to the game server.
 TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
     join(1);
@@ -189,8 +182,6 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
-// Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
-// progress.
 TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
@@ -210,7 +201,7 @@ TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
     }
 }
 
-// For a new player, the server may leave out the lists of boosters and levels, because they are empty.
+// For a new player, the server may leave out empty lists.
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
@@ -227,7 +218,7 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     }
 }
 
-// The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
+// The account's last booster was used on a tablet.
 TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     startAfterAnother(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
@@ -316,8 +307,7 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
-// the guest's level, and logs in again.
+// After a failed transfer, the player reaches the guest's level with the account.
 TEST_F(FirstLogin, TransfersGuestGoldEvenIfAccountHasReachedGuestsLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
@@ -346,7 +336,7 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save comes from an older version of the game, which did not store what the server already knows.
+// Saves from older versions of the game have no `known_to_server`.
 TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
@@ -357,7 +347,7 @@ TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
 }
 
-// Another player logs in to the same social network before the first player's account has received the guest's progress.
+// A second player logs in while the transfer to the first account is pending.
 TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
     join(1);
@@ -378,7 +368,7 @@ TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The guest pays for gold and logs in. The payment is confirmed before the game server has responded to the login.
+// The payment is confirmed while the game waits for the response to the login.
 TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();

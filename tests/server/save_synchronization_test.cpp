@@ -17,7 +17,7 @@
 #include <atomic>
 #include <optional>
 
-// Regression tests for situations in which players lost something that they had won, bought or been given.
+// Regression tests for lost progress, purchases and gifts.
 using namespace hollyfen;
 using rt::Value;
 
@@ -42,15 +42,14 @@ struct SaveSynchronization : AccountTest {
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
-    // Makes the game server respond to the next command of this name with `answer`. Later commands get normal responses.
+    // Sets the game server's response to the next command with this name.
     void answerOnce(const std::string& command, const std::string& answer) {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
             return world::Response::toCommand(answer);
         });
     }
-    // Makes the game server ignore all uploaded saves. The server responds with `said`, or with the account's old data if `said`
-    // is not set.
+    // Makes the server ignore uploaded saves and respond with `said` or old data.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
@@ -63,8 +62,7 @@ struct SaveSynchronization : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // A guest on level 7 logs in to a new account. The save server fails, so the game itself adds the guest's progress to the
-    // account.
+    // The game itself adds the guest's progress to a new account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
@@ -72,8 +70,7 @@ struct SaveSynchronization : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // The player wins a level offline, but does not see the results. Then the player plays on a tablet, and logs in on this
-    // device again.
+    // The player has won a level offline, but has not seen the results.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -83,7 +80,7 @@ struct SaveSynchronization : AccountTest {
         connect("fbm");
         syncTwice();
     }
-    // A guest wins 500 gold in a tournament. Only the server knows this, because the response with the prize is truncated.
+    // Only the server knows about the prize of 500 gold.
     void losePrize() {
         const int before = gold();
         Connection::up();
@@ -99,7 +96,7 @@ struct SaveSynchronization : AccountTest {
 
 } // namespace
 
-// The player gets a free booster offline and uses it immediately. Later the game uploads both changes, and the response is lost.
+// The game uploads the used booster, but the response is lost.
 TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
@@ -112,7 +109,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     driver.run(1);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
-    // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
+    // The server stores an uploaded save, but sends an empty response.
     world.script("up", [&](const world::Request& request) {
         Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
@@ -134,8 +131,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
 }
 
-// Before the game uploads a save, it asks for the server's data. If the response contains no valid data about the player, the
-// game must ask again.
+// Without valid player data in the response, the game must ask again.
 TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
     startLoggedIn({.level = 4, .gold = 500});
     for (std::string answer :
@@ -152,8 +148,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
     }
 }
 
-// The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
-// player buys gold.
+// The player buys gold while the game uploads its save.
 TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -172,7 +167,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) 
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
+// The first player's gold is confirmed while the second player is logged in.
 TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
@@ -199,8 +194,7 @@ TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlay
     EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
-// The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
-// booster back.
+// The server deducts a booster for each of the two reports.
 TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -209,7 +203,7 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     world.set({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
-    // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
+    // After five seconds without a response, the next booster repeats the report.
     Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
     driver.run(15);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
@@ -217,7 +211,6 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
-// The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
 TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     const struct {
         Condition save;
@@ -248,7 +241,7 @@ TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
     logInWhileTheSaveServerFails();
     world.set({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
-    Networking::connectTo("vkm"); // logs the player in again before the server has responded to the purchase
+    Networking::connectTo("vkm"); // the server has not responded to the purchase yet
     driver.run(20);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
@@ -300,7 +293,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save comes from an older version of the game, which did not store what the server already knows.
+// Saves from older versions of the game have no `known_to_server`.
 TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -323,8 +316,7 @@ TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
-// (`buyTime`) for both amulets.
+// The server reports wrong purchase times (`buyTime`) for both amulets.
 TEST_F(SaveSynchronization, PlayingOfflineOnPhoneKeepsBoostersBoughtOnTablet) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -369,8 +361,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     EXPECT_EQ(count(me(), amulet), 0);
 }
 
-// The player starts a level and logs out before the server has responded. So the game does not know whether the server has
-// deducted a life.
+// The game does not know whether the server has deducted a life.
 TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
@@ -385,8 +376,6 @@ TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
-// The player uses a booster and logs out before the game can report this to the server. The booster must not be deducted from the
-// next player.
 TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -419,7 +408,7 @@ TEST_F(SaveSynchronization, StarsFromMiniGameAreKeptIfServerIsBusy) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// The player starts a free mini-game, and then a mini-game that costs gold. The responses to both starts are lost.
+// The first mini-game is free, the second costs gold.
 TEST_F(SaveSynchronization, GoldIsRefundedIfMiniGameStartIsNotConfirmed) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
@@ -457,7 +446,7 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
     }
 }
 
-// The response to opening the gift is lost, so only the server knows that the gift contained 200 gold.
+// Only the server knows that the gift contained 200 gold.
 TEST_F(SaveSynchronization, GoldFromGiftIsKeptDespiteLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
@@ -484,8 +473,7 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// Before an upload, the game asks for the gold in the player's account. After three responses without this number, the game
-// uploads the save anyway.
+// After three responses without a gold amount, the game uploads the save anyway.
 TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
@@ -502,8 +490,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     EXPECT_EQ(gold(), 600);
 }
 
-// The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
-// about the gold.
+// The server has sold the booster, but does not know the bought gold.
 TEST_F(SaveSynchronization, BoughtGoldIsKeptIfResponseToBoosterPurchaseIsLost) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
@@ -533,7 +520,6 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
     }
 }
 
-// The server stores no uploaded save, and its response to an upload is an empty record.
 TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
@@ -546,7 +532,7 @@ TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
-// The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
+// Both devices win the same level. Only this device buys gold.
 TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
@@ -568,14 +554,14 @@ TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
 TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     startLoggedIn({.level = 12, .gold = 500});
     answerOnce("addCoins", "error");
-    Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds the gold to the save
+    Connection::sendSeeds(15); // the server refuses the reward, and the game adds the gold itself
     driver.run(3);
     world::add(me()["user"], "coins", 15); // the player gets the same reward on another device
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
 
-// In this save from an older version of the game, `known_to_server` is a single record and not a list.
+// Older versions of the game stored `known_to_server` as a single record.
 TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
@@ -604,7 +590,7 @@ TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 }
 
-// The player sets the clock forward to get free boosters early, uses them offline, and then goes online.
+// Setting the clock forward gives free boosters early.
 TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     startLoggedIn({.level = 2});
     int given = 0;
@@ -624,8 +610,6 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     EXPECT_EQ(given, 4);
 }
 
-// The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
-// restore the boosters.
 TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
@@ -638,8 +622,7 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// The win on the tablet adds a life to the account. The game must not conclude from this life that the server already knows the
-// last win on this device.
+// A new life in the account does not mean that this device's wins arrived.
 TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
@@ -658,8 +641,7 @@ TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     EXPECT_EQ(me()["user"]["level"].integer(), 12);
 }
 
-// The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
-// tablet.
+// One cat booster is free at level 9. A friend sends another.
 TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
@@ -675,7 +657,6 @@ TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The map must not wait for the responses to all earlier commands before it shows that the player has won the level.
 TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 9}, "game");

@@ -18,7 +18,7 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // Sets the number of lives in the guest's save and returns the save. The next life began to refill `secondsAgo` seconds ago.
+    // Sets the number of lives. The next life began to refill `secondsAgo` seconds ago.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -84,8 +84,7 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// This test repeats the valid range of each value instead of reading it from `SaveRecord`. Otherwise it would not notice if a
-// range in `SaveRecord` were wrong.
+// Do not read the ranges below from `SaveRecord`, which may be wrong.
 TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,

@@ -9,8 +9,7 @@
 #include <mutex>
 #include <string>
 
-// A local HTTP server for the game's assets. Tests can change the files on this server while the game runs. The destructor
-// restores the previous AssetsLoader::settings().
+// A local HTTP server for assets, which tests can change at any time.
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }

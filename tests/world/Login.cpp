@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-// Simulates the command "auth", which logs the player in. The response contains the player's account, the time and the friends'
-// progress.
+// Simulates the command "auth", which logs the player in.
 namespace world {
 namespace {
 

@@ -8,12 +8,10 @@
 #include <string>
 #include <thread>
 
-// An HTTP server on the loopback interface. Each connection has its own thread, which passes whole requests to the function
-// `answer` and sends the returned bytes.
+// A local HTTP server. Each connection calls `answer` in its own thread.
 class LoopbackServer {
 public:
-    // If `answer` returns this text, the server closes the connection without a response. If `answer` returns an empty text, the
-    // connection stays open without a response.
+    // `answer` returns this text to close the connection. With an empty text, the client never gets a response.
     static constexpr const char* closeConnection = "\n";
 
     // If `port` is 0 or not free, the server uses another port that is free.
@@ -23,8 +21,7 @@ public:
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    // Waits until all connections are closed, then forks the process. Otherwise, the child process could inherit a mutex that
-    // stays locked forever.
+    // Waits for open connections first: a child process could inherit their locked mutex.
     pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});

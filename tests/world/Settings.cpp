@@ -5,8 +5,7 @@
 namespace world {
 namespace {
 
-// The server settings for tests. "@" stands for the address of the simulated servers. Missing settings come from
-// data/servers.json.
+// "@" stands for the address of the simulated servers. data/servers.json provides missing settings.
 constexpr const char* settings = R"({
   "version": "2",
   "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",
@@ -43,7 +42,7 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // The real configuration file is public and contains no keys, so these members are missing in it.
+         // The real public configuration file contains no keys.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},

@@ -1,7 +1,6 @@
 #include "world/People.h"
 
-// Simulates the server that checks the receipts of purchases. The server also adds bought spins of the wheel of fortune to the
-// account.
+// Simulates the server that checks the receipts of purchases.
 namespace world {
 namespace {
 

@@ -58,7 +58,7 @@ struct LevelDialogs : LevelDialogTest {
     int level = 0;
     std::string type;
 
-    // Replaces level `number` with a short level of the given type. The player can win this level only if `winnable` is true.
+    // Replaces level `number` with a short level of this type.
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
@@ -105,8 +105,7 @@ struct LevelDialogs : LevelDialogTest {
         Connection::save(save);
         Map::creditLives();
     }
-    // Reloads the shop's catalogue and changes the item `id`: sets its `member` to `value`, or removes the item if there is no
-    // `value`.
+    // Changes one `member` of the item `id`. Without a `value`, removes the item.
     static void changeItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
@@ -131,7 +130,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     enter();
     EXPECT_EQ(Main::player.life, 4);
 
-    // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
+    // The player buys more moves or time and continues.
     playToTheEnd();
     const auto first = playing.level().gdata;
     const int score = first->score;
@@ -143,7 +142,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reports, Reports());
 
-    // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
+    // The player buys nothing, loses, and tries again.
     playToTheEnd();
     const int loss = playing.level().endCode();
     inLastChance("close_button");
@@ -153,7 +152,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     EXPECT_EQ(reports, Reports{report(loss)});
     EXPECT_EQ(Main::player.life, 3);
 
-    // The player quits the level, has no lives left, buys lives, and starts the level again.
+    // The player quits without lives, buys lives, and tries again.
     setLives(0);
     quit();
     afterLoss("ok_button");
@@ -223,7 +222,7 @@ TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     playToTheEnd();
     await<LastChance>();
     world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
-    // When the game returns from the background, it asks the server whether a friend has helped the player.
+    // A game that returns from the background checks whether a friend has helped.
     driver.background();
     driver.foreground();
     driver.run(6);
@@ -386,7 +385,7 @@ TEST_F(LevelDialogs, GuestCanOpenTheLoginDialogAfterALoss) {
 
 TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     startAsGuest(13);
-    // The player has logged in before, so the connect button starts the login without showing another dialog first.
+    // With `fb_login`, the connect button starts the login immediately.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
     driver.devices.social->answers.set("login", "silent");
     shape(12, Game::ON_QUEST, true);
@@ -621,10 +620,9 @@ TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
     EXPECT_EQ(reports, Reports{"16 0"});
 }
 
-// The player has 0 lives when they get the item that gives unlimited lives.
 TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
-    // The game offers the mini-game to players who have no lives. Players with unlimited lives must not get this offer.
+    // The game offers the mini-game to players without lives.
     MinerManager::setEnabled(true);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -836,8 +834,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    // The price rises while the player's finger is on the button, or just after the player has lifted the finger. The game
-    // handles a click one frame later.
+    // The price rises while the button is held, or just after its release.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
@@ -900,7 +897,7 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
 
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
-    // Starts the level again while the animation of the added moves is still running.
+    // The animation of the added moves is still running.
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
