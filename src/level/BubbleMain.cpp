@@ -112,7 +112,7 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    // Discard quest progress that an earlier level has queued but not sent.
+    // An earlier level may have left quest progress in the queues.
     QuestManager::instance().dropQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAny();
@@ -157,7 +157,7 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// The amulet of destruction could change a piece that the tutorial explains.
+// The amulet of destruction must wait: it could change a piece that the tutorial explains.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -171,7 +171,7 @@ void BubbleMain::stopAwaitingTutorial() {
 
 void BubbleMain::onTutorialComplete() {
     stopAwaitingTutorial();
-    if (!field_) return; // the tutorial has ended because the level has ended
+    if (!field_) return; // the level has ended during the tutorial
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
 }
 
@@ -224,9 +224,9 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// The level continues, but the player may close the program.
+// Saves the win early: the player may close the program during the level.
 void BubbleMain::onTargetsMet() {
-    // saveWin() also saves the quest progress. The last piece is not counted yet.
+    // The quest progress that saveWin() stores does not include the last piece yet.
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::saveWin();
     });
@@ -263,7 +263,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // the field still uses `gdata`
+    field_->dispose(); // needs `gdata`, which is released below
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -275,7 +275,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    // Sprite::dispose() calls this function again. `field_` is then null.
+    // Sprite::dispose() calls this function a second time, with a null `field_`.
     if (field_) destructor();
     Sprite::dispose();
     bgFieldMask = nullptr;

@@ -47,7 +47,7 @@ public:
 
     // Sets the number of moves or seconds. This sprite must already be on the stage.
     void init();
-    // Unlocks the field, which must already be in place, and shows the tutorial.
+    // Unlocks the field and shows the tutorial. The field must have slid into the screen.
     void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
@@ -55,14 +55,13 @@ public:
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
-    std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite, because it must lie behind the panel
+    std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies behind the panel, outside this sprite
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false; // true if the back key can open the quit dialog
-    // False while the field and the panel slide in, because the tutorial would point at the wrong places.
+    // False while the field slides in: the tutorial would point at the wrong places.
     bool canShowHelperNow = true;
-    // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
-    // later levels.
+    // False after resumeCountdown() has restarted the countdown once.
     static inline bool wait_start = true;
     // The two friends with the highest scores. Null: not loaded yet; `currentLevelScore` 0: no friend.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;

@@ -53,7 +53,7 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::saveWin(); // each turn may raise the score
+    EndGameDialogManager::saveWin(); // updates the score of the saved win
     if (isOutOfMovesOrTime() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;

@@ -48,7 +48,7 @@
 
 #include <algorithm>
 
-// The data is static: dialogs use it after the level has been destroyed.
+// This file's data is static: dialogs use it after the level has been destroyed.
 namespace hollyfen {
 
 namespace {
@@ -80,7 +80,7 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Announces a new booster and a completed location. The win must not be reported yet.
+// Announces a new booster and a completed location. Works only until the win is reported.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -128,7 +128,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // the player may have closed the results dialog while it was sliding in
+    announceNews(); // needed if the player closed the results dialog early
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -287,15 +287,15 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) saveWin(); // save the win now, because it is reported to the server later
+    if (isWon()) saveWin(); // the server gets the report later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
-    // Reporting a win also applies the quest progress.
+    // The quest progress of a win is applied when the win is reported.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Progress that requires a win stays queued: extra moves may still win the level.
+    // Progress that requires a win is not sent: extra moves may still win the level.
     quests().SendQueue();
 }
 
@@ -362,7 +362,6 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
                          [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
-    // If several friends have the same priority, min_element returns the first of them.
     return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); });
 }
 

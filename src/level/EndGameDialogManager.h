@@ -16,7 +16,7 @@ public:
     static void endGameDialogsMobile();
     static void surrender();     // reports to the server how the level has ended; also called after a win
     static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
-    // Returns true while a won level still needs its results dialog. Open no other dialog or level.
+    // Returns true if the results dialog of a won level must be shown first.
     static bool hasPendingResults();
     // Shows on the map what the last win has unlocked, unless the player has seen it.
     static void showMissedUnlocks();

@@ -26,7 +26,6 @@ namespace hollyfen {
 
 namespace {
 
-// Returns true if any mushroom can still grow (stages 1 to 4).
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())
@@ -65,7 +64,7 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
+// Empty rows at the top minus empty rows at the bottom. For columns, pass the transposed map.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

@@ -22,9 +22,9 @@ public:
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the record of a level; unknown numbers: level 2. A started level also needs its number as `id`.
+    // Returns the record of a level; unknown numbers: level 2. To start the level, store the number as `id`.
     static rt::Value getLevelById(int number);
-    static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
+    static rt::Value getHardcoreLevelById(int) { return {}; } // always empty: the game has no hardcore levels
 
     // Extra damage that each collected item does to a boss: 0, 1 or 2.
     static inline int extraDamageToBoss = 0;

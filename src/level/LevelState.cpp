@@ -28,7 +28,7 @@ LevelState& LevelState::present() { return *state(); }
 void LevelState::renew() {
     const std::shared_ptr<LevelState> old = state();
     old->dispatch(END);
-    while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
+    while (!old->parts_.empty()) { // newer parts may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
         part->leave();
         old->release(*part);

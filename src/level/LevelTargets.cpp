@@ -24,7 +24,6 @@ namespace hollyfen {
 
 namespace {
 
-// The quest events for one type of collected piece.
 struct QuestRule {
     int type;
     const char* event;

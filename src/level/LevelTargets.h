@@ -56,8 +56,7 @@ public:
 
     // -- Items that fly to a counter or to the boss. The turn waits for them.
 
-    // Lets `item` fly to the counter of the target `key`. `arrived` must call an addCollected...() function. `delay`:
-    // milliseconds.
+    // Lets `item` fly to the counter of `key`. `arrived` must call an addCollected...() function. `delay`: milliseconds.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flying_.size()); }

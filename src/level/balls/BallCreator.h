@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Creates a piece without a position from its code, see PieceCode.
+    // Creates a piece from its code, see PieceCode. The piece has no position yet.
     static BallPtr createBall(int prime);
 };
 

@@ -35,7 +35,7 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Other pieces, except bugs, have still pictures.
+// The idle animation of one type of piece. Bugs are animated without a ClipRule.
 struct ClipRule {
     int type;
     const char* more; // the names of the frames begin with the piece's texture name plus this text
@@ -123,7 +123,7 @@ void BallImage::inscribe(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    // The animations "hint" and "boring" have no images.
+    // Draws nothing: the animations "hint" and "boring" have no images.
     if (!animation.empty()) animationType = animation;
 }
 

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Texture names of pieces. The frames of an animated piece begin with this name.
+// Texture names of pieces. The names of animation frames begin with these texts.
 struct BallTextureName {
     static constexpr const char* WORM_1 = "worm_1_idle";
     static constexpr const char* WORM_2 = "transform_1";

@@ -20,7 +20,6 @@ constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
 constexpr int extraTimeDelay = 300;
 constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
 
-// Shrinks the piece, then calls `atEnd`, unless the piece was disposed.
 void shrink(BaseBall& piece, std::function<void()> atEnd) {
     const auto animation = makePart<DestroyItemAnimation>(piece.shared());
     animation->on(DestroyItemAnimation::COMPLETE, &piece, std::move(atEnd));
@@ -42,7 +41,7 @@ void BaseBall::finalizeBaseBallCollect() {
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
-        // The top layer has the same origin as the field.
+        // The piece keeps its coordinates in the top layer.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(shared());
         const auto arrived = [this] { onCollectCompleteHandler(); };
@@ -85,7 +84,6 @@ void BaseBall::remove() {
     dispose();
 }
 
-// Adds the piece's extra value to the remaining seconds. A badge flies to the clock.
 void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();

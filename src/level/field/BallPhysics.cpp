@@ -168,7 +168,6 @@ private:
             falling_.push_back(to.pos());
     }
 
-    // Adds a bounce for each piece that has just come to rest.
     void bounce() {
         std::vector<BubblePosition> stillFalling;
         for (const BubblePosition& position : falling_) {

@@ -16,7 +16,7 @@ const BubbleActionPtr& claimed(); // an action that is never played; it only res
 // Returns `action`, or for a super watermelon its transformation into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Activates the piece at `position` and returns the actions of the chain reaction. `chainLevel`: 1 for its first piece.
+// Activates the piece at `position` and returns all actions of the chain reaction. `chainLevel`: 1 for the first piece.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

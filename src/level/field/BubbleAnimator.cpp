@@ -40,7 +40,7 @@ struct State : LevelPart {
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
-    std::set<int> blocked; // cells beside a match, which take one hit; index: row * 8 + column
+    std::set<int> blocked; // cells that take one hit beside a match, as row * 8 + column
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // number of actions that registerAction() has added to inProcess
 
@@ -152,7 +152,6 @@ bool staysAsTimerBomb(const BallPtr& part) {
            (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-// The other pieces of the match fly into `piece`, which becomes special.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     if (five && !piece->isWorm()) {
@@ -252,7 +251,7 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // Not in State: an action can start the next pack inside this loop.
+    // An action can start the next pack inside this loop. Keep this flag local.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));

@@ -28,7 +28,6 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     return bomb;
 }
 
-// Shows at the middle piece how much the match counts for the targets.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
     if (!words) return;

@@ -10,7 +10,7 @@ class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // Every pattern contains a line of three, which is pattern 0 or 1.
+    // To check for any match, search patterns 1 and 0: all other patterns contain them.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,

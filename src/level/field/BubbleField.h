@@ -66,7 +66,7 @@ public:
 
     // -- BubbleField_fill.cpp: creates pieces, and gives them an extra value (a piece can count as several pieces)
     BallPtr createBall(int type, int subtype = -1);
-    // Shows the piece and disposes the cell's old piece. bindBallToCell() then stores the new piece.
+    // Shows the piece and disposes the cell's old piece. Use bindBallToCell() to store the piece.
     void setBallToField(const BallPtr& ball, int column, int row, bool display = true);
     BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
     void displayBall(BubbleCell& cell);
@@ -238,7 +238,7 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Returns the pieces in an order that allows a move; empty: none found. `keep`: false restores the old order.
+    // Returns the pieces in an order that allows a move; empty: none found. `keep`: false leaves the pieces in their cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

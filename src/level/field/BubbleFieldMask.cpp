@@ -74,7 +74,6 @@ void BubbleFieldMask::created() {
 
 std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
-// Shows the blurred picture of the level's location, scaled to cover the whole screen.
 void BubbleFieldMask::drawLocation() {
     if (picture_) picture_->dispose();
     picture_ = nullptr;
@@ -143,7 +142,6 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
-// Creates the frame for the bonus round: one texture, repeated along the screen's edges.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

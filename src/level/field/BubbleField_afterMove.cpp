@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-// Delay of explodeBombsOnField() in milliseconds: the player should see the last match.
+// Milliseconds in which the player can see the last match.
 constexpr int bombSweepDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
@@ -156,7 +156,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // if the level continues, remix() puts the pieces into this new order
+    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order if the level continues
     return !savedRemixedBalls_.empty();
 }
 

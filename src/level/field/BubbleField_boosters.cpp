@@ -22,7 +22,6 @@
 #include "runtime/display/Stage.h"
 #include "tutorial/HelperHF.h"
 
-// Checks where the selected booster can be used, and applies its effect.
 namespace hollyfen {
 
 namespace {
@@ -43,7 +42,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// These four functions return true if their booster cannot be used on the cell.
+// The next four functions return true if their booster cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -75,7 +74,6 @@ bool refuses(int booster, const BubbleCell& cell) {
     }
 }
 
-// During the tutorial, boosters only work on the pieces that the tutorial points at.
 bool refusedByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }

@@ -25,7 +25,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-// Attempts to find a first piece that completes no line. In some cells, none exists.
+// Attempts to find a piece that completes no line. In some cells, no such piece exists.
 constexpr int redraws = 100;
 
 // Returns true if the piece matches this kind. Bombs and bugs match plain vegetables.
@@ -206,7 +206,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // behind the overlays, because pieces fall behind clouds
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // pieces fall behind clouds and other overlays
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
@@ -242,7 +242,7 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// At the start of the level, the field is still above the screen.
+// Stays silent while the field is still above the screen.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }

@@ -72,7 +72,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
-    // A new chrysalis is still in the top layer, in front of the swamp.
+    // A new chrysalis may still lie in the top layer, in front of the swamp.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
@@ -142,7 +142,6 @@ void BubbleField::moveBug() {
         complete();
 }
 
-// The bug takes all remaining moves or all remaining time.
 void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");

@@ -38,7 +38,7 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// Without time left, special pieces may explode although the player carries a jug.
+// When the time is out, the game no longer waits for a carried jug.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -161,7 +161,6 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// Highlights the cauldrons with a last potion, and dims all pieces except cauldrons.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);

@@ -32,7 +32,7 @@ constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
     if (!BubbleAnimator::isIdle()) return;
-    // The idle animator sent NEXT_STEP too early for this step and must repeat it.
+    // The idle animator has already sent NEXT_STEP. It must send NEXT_STEP again for this step.
     rt::timers().after(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });

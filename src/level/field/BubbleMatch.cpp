@@ -70,7 +70,6 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-// Calls `visit` for each possible start of the pattern until `visit` returns true.
 template <class Visit>
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= size - pattern.height; ++y)
@@ -174,7 +173,7 @@ public:
     }
 
 private:
-    // Returns the cell of the new special piece, preferably a cell where the player moved a piece.
+    // Returns the cell of the new special piece. A piece that the player moved has priority.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)

@@ -14,7 +14,7 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    // 1 for the player's move. Falling pieces that match again increase the number.
+    // Starts at 1 with each move. Grows when falling pieces match again.
     static int& cascadeStep();
 
     // Returns true if there is a match.

@@ -68,7 +68,6 @@ void BugBall::countTopTurn() {
     turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
 }
 
-// Returns the next open cell above the bug; null: there is none.
 BubbleCell* BugBall::cellAbove() const {
     for (BubbleCell* cell : field().getCellsInDirection(*pos(), upwards))
         if (!cell->isClosed()) return cell;
@@ -87,7 +86,6 @@ void BugBall::endAction(int delay) {
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
-// Unfolds or folds the bug's wings, then calls `next`. `state`: see BugBall.h.
 void BugBall::moveWings(int state, void (BugBall::*next)()) {
     if (!currentImage) return (this->*next)();
     currentImage->on(BallImage::CHANGE, this, [this, next] {
@@ -160,7 +158,7 @@ void BugBall::startFlyAttack(double speedFactor) {
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
-    shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
+    shadow_->setVisible(false); // the shadow would rotate with the bug
     lastPlace_ = position();
     const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();

@@ -15,7 +15,7 @@ public:
     // Animation states for BallImage::updateIdleImage().
     static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4;
 
-    explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
+    explicit BugBall(int) {} // BallCreator sets `type`
 
     void levelUp() { ++age_; } // increases the bug's age by one turn
     // Lets the bug climb or attack. A new bug (age 0) skips this turn.

@@ -14,7 +14,7 @@ constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
 void IngredientBall::collect(int delay) {
-    // The turn also waits for the end of a second call.
+    // A piece that is already leaving only reports the end of the action.
     if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom();
     BaseBall::collect(delay);
 }

@@ -144,7 +144,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    // A set flag would let the level end while the potion is poured.
+    // `isCauldronJugActive` would let the level end while the potion is poured.
     field.isCauldronJugActive = false;
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
