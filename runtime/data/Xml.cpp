@@ -9,8 +9,7 @@ namespace rt::xml {
 
 namespace {
 
-// Limits how deeply elements may be nested, because elements are created and destroyed recursively. Real files are far below this
-// limit.
+// Deeper nesting could overflow the stack: elements are destroyed recursively.
 constexpr int deepest = 500;
 
 std::string trimmed(std::string_view text) {

@@ -29,8 +29,7 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // The next two functions read and write the pixels of a rectangle, row by row. The colours are not premultiplied by alpha,
-    // unlike in pixels().
+    // Pixels of a rectangle, row by row. Unlike in pixels(), the colours are not premultiplied by alpha.
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
@@ -41,7 +40,7 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// Decodes a PNG or JPEG file. Returns no value if the data is damaged, or if a side is longer than `largestSide` pixels.
+// Decodes a PNG or JPEG file. Returns no value if the data is damaged or a side is too long.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

@@ -34,8 +34,7 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
-    // returns false.
+    // Draws the output of `paint` into a part of the target. Returns false if nothing has changed.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
     void forget() { last_ = {}; } // forces the next record() to draw everything
@@ -88,8 +87,7 @@ private:
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
     };
-    // The draw calls for one target. Frozen sprites (see Sprite::freeze) and most objects with a mask have their own pass, which
-    // draws them off-screen.
+    // The draw calls for one target. Frozen sprites and most masked objects have their own pass.
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;

@@ -12,7 +12,7 @@ namespace rt::svg {
 
 std::string nameOf(pugi::xml_node node) {
     const std::string_view label = node.attribute("inkscape:label").value();
-    // Ignore names like "instance1": drawing programs give them to elements that the artist has not named.
+    // Drawing programs give names like "instance1" to elements without a name.
     return isFrame(node) || label.starts_with("instance") ? std::string() : std::string(label);
 }
 
@@ -35,8 +35,7 @@ TextParts textParts(pugi::xml_node node) {
 
 namespace {
 
-// Converts an SVG path into a cairo path, so that cairo can measure it. librsvg would return too large bounds for rotated
-// elements.
+// Lets cairo measure an SVG path. librsvg returns too large bounds for rotated elements.
 class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
@@ -47,9 +46,9 @@ public:
             if (std::isalpha(static_cast<unsigned char>(*at_)))
                 command = *at_++;
             else if (!command || std::toupper(command) == 'Z')
-                return; // the path is damaged: use only the part that was read so far
+                return; // the path is damaged: use only its beginning
             if (!step(command)) return;
-            // In SVG, a move command can be followed by more coordinates, which draw lines.
+            // In SVG, more coordinates after a move command draw lines.
             if (command == 'M') command = 'L';
             if (command == 'm') command = 'l';
         }
@@ -139,7 +138,7 @@ private:
         return !failed_;
     }
 
-    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre.
+    // SVG gives the arc's end points, but cairo needs its centre.
     void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
         if (rx == 0 || ry == 0 || end == here_) return line(end);
         // This matrix turns the ellipse into a circle.
@@ -254,8 +253,7 @@ private:
         return area;
     }
 
-    // Returns the bounds of an element's content. `place` converts the element's inner coordinates to those of the returned
-    // rectangle.
+    // Returns the bounds of an element's content. `place` is the transform to the result's coordinates.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
@@ -291,7 +289,7 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
+        // With a matrix, cairo would convert the measured bounds back to the element's coordinates.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {

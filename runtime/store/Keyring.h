@@ -3,8 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Reads and writes the desktop's credential store. All functions fail if the store is locked, because the game must not ask the
-// player for a password.
+// Uses the desktop's credential store. All functions fail if the store is locked: the game must not ask for a password.
 namespace rt::keyring {
 
 std::string get(std::string_view name); // empty: there is no secret with this name, or it cannot be read
