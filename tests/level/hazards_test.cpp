@@ -214,8 +214,7 @@ TEST_F(Hazards, NewInsectStartsToClimbAfterTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
     Garden testLevel(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
     testLevel.move();
-    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL)
-        << "the bug must replace this vegetable, because a cherry bomb cannot become a bug";
+    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL) << "the bug must replace this vegetable and not the cherry bomb";
     EXPECT_EQ(testLevel.type(4, 3), 3);
     testLevel.move();
     EXPECT_EQ(testLevel.subtype(4, 2), BaseBall::BUG_BALL);
@@ -371,7 +370,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
-        // Calls act() directly, because the snow may block all moves.
+        // The snow may leave the player no move. The test calls act() instead.
         testLevel.main->gdata->getSnowballMachine()->act([&] { ++reports; });
         testLevel.run(1.5);
         EXPECT_EQ(reports, 1);

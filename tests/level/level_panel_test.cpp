@@ -263,7 +263,7 @@ TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
-        driver.run(0.1); // needed because the game plays the same sound only once in 1/60 s
+        driver.run(0.1); // the game plays the same sound only once in 1/60 s
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << "match " << step << " of the move";

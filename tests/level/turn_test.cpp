@@ -68,10 +68,10 @@ TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
 TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     TestLevel testLevel(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
     testLevel.press(2, 5);
-    testLevel.press(7, 0); // ignored, because leaves hold this piece
+    testLevel.press(7, 0); // leaves hold this piece
     testLevel.press(2, 6);
     EXPECT_FALSE(testLevel.isOpen());
-    testLevel.press(6, 6); // ignored, because the field is locked
+    testLevel.press(6, 6); // the field is locked
     testLevel.settle();
     testLevel.field().click(*testLevel.cell(6, 6).ball(), true, 0, 1);
     EXPECT_FALSE(testLevel.isOpen());
@@ -87,7 +87,7 @@ TEST_F(Turn, PieceBesideAMatchCountsTwiceTowardsTarget) {
     testLevel.swipe(0, 3, 0, 1);
     testLevel.run(0.2);
     const auto value = [&](int column, int row) { return testLevel.cell(column, row).ball()->extraValue(); };
-    EXPECT_EQ(value(1, 5), 2) << "this piece must gain 2, because it touches two cells of the match";
+    EXPECT_EQ(value(1, 5), 2) << "a piece that touches two cells of the match must gain 2";
     EXPECT_EQ(value(2, 5), 1);
     EXPECT_EQ(value(1, 3), 0);
     EXPECT_EQ(testLevel.cell(1, 3).ball()->extraValuePermanent(), 1)

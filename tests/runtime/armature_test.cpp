@@ -91,7 +91,7 @@ TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureAttachedToABone) {
     run(0.1);
     EXPECT_NEAR(avatar->x(), -6, 1e-9);
     EXPECT_NEAR(avatar->scaleX(), 2, 1e-9);
-    snail_->setBonePicture("nobody", avatar); // does nothing, because there is no bone with this name
+    snail_->setBonePicture("nobody", avatar); // there is no bone with this name
 }
 
 TEST_F(ArmatureTest, ReplacingASkeletonDoesNotChangeExistingArmatures) {

@@ -94,7 +94,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
         seen = quad;
         quad->on("tap", forever(), [raw = quad.get()] {
             raw->removeFromParent(true);
-            raw->setAlpha(0.5); // must be allowed, because the object still exists
+            raw->setAlpha(0.5); // the object still exists
         });
     }
     seen.lock()->dispatch("tap");
@@ -193,7 +193,7 @@ TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     stage().touch(1, TouchPhase::Began, {10, 10});
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
-    stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored, because the finger no longer touches the screen
+    stage().touch(1, TouchPhase::Moved, {10, 10}); // the finger no longer touches the screen
     EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
     stage().touch(0, TouchPhase::Hover, {10, 10});
     stage().touch(0, TouchPhase::Hover, {210, 10});

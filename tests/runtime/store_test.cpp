@@ -337,7 +337,7 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "")
-            << "without lockStorage(), saving must fail, because another program may be using the folder";
+            << "saving must fail if the game has not called lockStorage()";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
     locks = Locks::HeldElsewhere;
@@ -402,8 +402,7 @@ TEST_F(FilesTest, OtherUsersCannotReadDefaultStorageFolder) {
     unsetenv("XDG_DATA_HOME");
     const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
     EXPECT_EQ(rights(own), perms(0700));
-    EXPECT_EQ(rights(disk), perms(0700))
-        << "the folder behind the link must become private, because it contains the player's saves";
+    EXPECT_EQ(rights(disk), perms(0700)) << "the folder behind the link must become private";
     EXPECT_EQ(rights(named), perms(0755)) << "a folder that a test or the test driver has chosen must keep its permissions";
     EXPECT_NE(rights(own.parent_path()), perms(0700));
 }

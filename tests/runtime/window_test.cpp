@@ -158,14 +158,14 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // the child process needs its own folder, because this process still uses `folder`
+    options.storage = folder + "/another"; // this process still uses `folder`
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
             const VirtualScreen screen;
             if (!app().start(options)) _exit(2);
         }
-        std::atexit([] { _exit(3); }); // this handler must never run, because the process must end without any cleanup
+        std::atexit([] { _exit(3); }); // the process must end without calling this handler
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
@@ -283,7 +283,7 @@ TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
     });
     for (const int notches : {2, -1}) {
         SDL_Event wheel = empty(SDL_MOUSEWHEEL);
-        // Set both members, because newer versions of SDL compute one from the other.
+        // Newer versions of SDL compute one member from the other.
         wheel.wheel.preciseY = float(wheel.wheel.y = notches);
         push(wheel);
     }

@@ -192,8 +192,7 @@ TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
     }
     const auto commands = server.commands();
     ASSERT_EQ(server.names(), "auth up up addLock addLock");
-    EXPECT_FALSE(commands[1].record.has("save"))
-        << "the first command must only ask for the server's data, because another device may have changed it";
+    EXPECT_FALSE(commands[1].record.has("save")) << "the first command must ask for the server's data and contain no save";
     const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
@@ -355,14 +354,13 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
     Connection::endGame(1, 100, 0);
-    EXPECT_EQ(written, 1) << "the win must be saved in one step, because the game may be killed between two steps";
+    EXPECT_EQ(written, 1) << "the win must be saved in one step";
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
     Connection::endGame(1, 90, 0); // the player wins the same level again
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
     written = 0;
     Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
-    EXPECT_EQ(written, 1)
-        << "the price and the lives must be saved in one step, because the game may be killed between two steps";
+    EXPECT_EQ(written, 1) << "the price and the lives must be saved in one step";
     EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
     Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);

@@ -106,7 +106,7 @@ public:
         driver_.options.mode = rt::Renderer::Mode::None;
         driver_.options.storage = folder + "/" + std::to_string(device);
         const bool isNew = !std::filesystem::exists(driver_.options.storage);
-        driver_.options.width = 270; // a small window, because drawing takes most of the start time
+        driver_.options.width = 270; // a small window starts much faster
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);

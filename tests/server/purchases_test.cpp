@@ -102,7 +102,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
-    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately";
     driver.run(12);
     setOnline(true);
     C::up();

@@ -177,7 +177,7 @@ TEST_F(SavedProgress, LastSavedProgressIsLoadedAfterCrash) {
     left(3, 0);
     Connection::load("vkm")["user"].set("coins", 70);
     Connection::save(Connection::load("vkm"), "vkm");
-    Connection::load()["user"].set("coins", 999); // this change is lost, because nothing saves it
+    Connection::load()["user"].set("coins", 999); // nothing saves this change
     rt::closeStores();
     EXPECT_EQ(Connection::load()["user"]["coins"].integer(), 30);
     EXPECT_EQ(Connection::load("vkm")["user"]["coins"].integer(), 70);

@@ -69,5 +69,5 @@ private:
     std::map<std::string, Page> pages_;
     std::map<std::string, int> fetched_;
     std::map<std::string, std::string> versions_;
-    LoopbackServer server_; // must be the last member, because its threads use the members above
+    LoopbackServer server_; // must be the last member: its threads use the members above
 };

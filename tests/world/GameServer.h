@@ -20,7 +20,7 @@ struct Call {
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
     // Returns the accounts of the friends in the command's parameter `friends_list`. Friends without an account are left out.
     std::vector<Value> friendsAccounts() const;
-    // Returns true if the server must refuse this command because a test has called `world.state("refused").set(command, true)`.
+    // Returns true if a test has called `world.state("refused").set(command, true)`.
     bool isRefused() const;
 };
 

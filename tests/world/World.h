@@ -90,7 +90,7 @@ private:
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
     std::size_t nonsenses_ = 0, faults_ = 0;
-    LoopbackServer server_; // must be the last member, because its threads use the members above
+    LoopbackServer server_; // must be the last member: its threads use the members above
 };
 
 } // namespace world

@@ -435,7 +435,7 @@ TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     enter();
     playToTheEnd();
     await([] { return Display::isMap(); }, "the map");
-    NoMoreLivesDialog::getInstance().show(); // opens before the results dialog
+    NoMoreLivesDialog::getInstance().show(); // the results dialog must wait for this dialog
     await<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
@@ -553,9 +553,9 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     playToTheEnd();
     await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
-    press<LevelCompletedResultsDialog>("close_button"); // closes the dialog before all stars are visible
+    press<LevelCompletedResultsDialog>("close_button"); // not all stars are visible yet
     EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
-        << "the frame for a third player must be hidden, because there are only two players";
+        << "the frame for a third player must be hidden if there are only two players";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
@@ -846,7 +846,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
         if (!isLifted) lift();
         driver.run(1);
         EXPECT_EQ(Main::player.coins(), 100)
-            << "the player pressed the button while it showed the price 4, so the game must not charge 29";
+            << "the game must not charge 29 if the player has pressed the button with the price 4";
     }
 }
 
