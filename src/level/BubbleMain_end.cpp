@@ -142,7 +142,6 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
-// Reports that the player gives up the level, which must still be open.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

@@ -106,7 +106,6 @@ void showBeatDialog() {
     if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }
 
-// Returns the quest progress of this level, including the progress for the win itself.
 rt::Value countsOfWin(const BubbleMain& level) {
     rt::Value counts = quests().queued();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };

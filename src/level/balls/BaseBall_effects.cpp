@@ -159,7 +159,6 @@ void BaseBall::updateExtraValueView() {
     add(badge_);
 }
 
-// The badge shows the new value when the image is largest.
 void BaseBall::animateExtraValueGrow() {
     rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)

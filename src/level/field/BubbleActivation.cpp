@@ -43,7 +43,7 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns the effect of a special piece, flask or box on a hit piece.
+// Returns what this kind of special piece, flask or box does to `cell`.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect

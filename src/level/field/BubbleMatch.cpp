@@ -116,7 +116,6 @@ class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
-    // Returns false if an earlier combination has claimed one of the cells.
     bool take(const BubbleCombination& combination) {
         const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
         const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);

@@ -58,7 +58,6 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
-// Returns the other cells in the row or column of `position`.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;

@@ -51,7 +51,7 @@ void PizzaBall::created() {
     view_->setTouchable(false); // the corners of the rotated pizza reach into neighbouring cells
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // the steam lies behind the stickers
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>());
     view_->add(stickers_);
 }
 
