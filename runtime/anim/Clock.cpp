@@ -12,7 +12,7 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // The clock removes the item when this object ends: a tween's target, or the item itself.
+        // The tween's target, or the item itself. When this object ends, the clock removes the item.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added
         bool tween = false;
@@ -159,7 +159,7 @@ void DelayedCall::advance(Ticks time) {
     // A period of 0 means one call per game step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // the callback may call reset()
+        if (left_ > 0) finished_ = --left_ == 0; // set this first: the callback may call reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

@@ -173,7 +173,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // the callback may restart the tween
+    finished_ = true; // set this first: the callback may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 struct Counted {
     static std::unordered_set<const Counted*>& all() {
-        // A dispatcher may outlive all other static objects.
+        // Never deleted: a dispatcher may outlive all other static objects.
         static auto& lists = *new std::unordered_set<const Counted*>;
         return lists;
     }

@@ -58,7 +58,7 @@ struct Text::Drawn {
         scale = std::min(wanted, largestPicture / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
         const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1,
                   neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
-        // A changing number has another width in almost every frame.
+        // Reuse the texture: a changing number has another width in almost every frame.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;

@@ -19,7 +19,7 @@ struct FreeDecoder {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
-// Creating a decoder takes longer than decoding a full-screen picture.
+// Caches the decoders. Creating a decoder takes longer than decoding a full-screen picture.
 astcenc_context* decoderFor(const Header& file, unsigned threads) {
     static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];

@@ -16,7 +16,7 @@ constexpr GLint copies = 2;
 constexpr GLint neededTexture = 4096;      // largest side of an atlas in pixels; the graphics card must support it
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
 
-// Static objects may still release textures when a smart pointer is already destroyed.
+// Not a smart pointer: static objects may still release textures after its destruction.
 Gpu* theGpu = nullptr;
 unsigned contextsMade = 0;
 
@@ -125,7 +125,7 @@ GLuint compile(GLenum type, const std::string& source) {
 Gpu* Gpu::current() { return theGpu; }
 
 std::set<Texture::Storage*>& Gpu::storages() {
-    // Static objects may still release textures while the program ends.
+    // Never deleted: static objects may still release textures while the program ends.
     static auto* const all = new std::set<Texture::Storage*>;
     return *all;
 }
@@ -204,7 +204,7 @@ bool Gpu::start() {
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
         const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
-        // The driver would choose the smaller level too early, and blur the picture.
+        // Fix the mipmap level: the driver would choose the smaller level too early.
         if (fromCopy)
             for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
                 glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
@@ -226,7 +226,7 @@ void Gpu::loseContext() {
 }
 
 void Gpu::restoreTextures(bool onlyDrawn) {
-    // An action set with Texture::onRestore may release textures, even its own.
+    // Keep all textures alive: an action set with Texture::onRestore may release textures.
     std::vector<std::shared_ptr<Texture::Storage>> living;
     for (Texture::Storage* storage : storages()) {
         if (onlyDrawn && !storage->isDrawn()) continue;

@@ -259,7 +259,7 @@ void Armature::dispose() {
 }
 
 Clock& armatureClock() {
-    // Static objects may still use this clock when the program ends.
+    // Never deleted: static objects may still use this clock when the program ends.
     static Clock* const shared = new Clock;
     if (!clock().contains(*shared)) clock().add(*shared);
     return *shared;
