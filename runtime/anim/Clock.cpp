@@ -12,9 +12,10 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // The tween's target, or the item itself. When this object ends, the clock removes the item.
+        // The tween's target, or the item itself if the clock does not own the item. When this object ends, the clock removes the
+        // item.
         OwnerRef life;
-        std::uint64_t since; // number of the game step in which the item was added
+        std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;
         bool gone = false;
 
@@ -40,12 +41,13 @@ struct Clock::Items {
         tidy();
     }
 
-    // Erases the items marked as `gone`. During advance(), their callbacks may still be running.
+    // Erases the items that are marked as `gone`. Does nothing during advance(), because the callback of such an item may still
+    // be running.
     void tidy() {
         if (!untidy || advancing > 0) return;
         untidy = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.gone; });
-        // Destroying an item may run code that changes `list`.
+        // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
         const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
     }
@@ -112,7 +114,8 @@ void Clock::purge() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// Advances the remaining items even if a callback removes this clock from its parent.
+// If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
+// stay in sync.
 void Clock::advance(Ticks time) {
     const bool alone = steps::current() == 0; // true if called outside the frame loop
     if (alone) steps::begin(0);
@@ -156,10 +159,11 @@ void DelayedCall::reset(double seconds) {
 void DelayedCall::advance(Ticks time) {
     halted_ = false;
     elapsed_ += time;
-    // A period of 0 means one call per game step.
+    // If the period is shorter than a game step, the callback runs several times per step. If the period is 0, the callback runs
+    // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // set this first: the callback may call reset()
+        if (left_ > 0) finished_ = --left_ == 0; // set this before the call, because the callback may call reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

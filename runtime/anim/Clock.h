@@ -23,11 +23,12 @@ public:
 
 protected:
     friend class Clock;
-    // Set when the item is removed from its clock or restarted. A running advance() then returns early.
+    // Set to true when the item is removed from its clock or restarted. If a callback sets this to true, advance() returns early.
     bool halted_ = false;
 };
 
-// Gradually changes numeric properties of one object. Clock::tween() creates tweens. The start values are read after the delay.
+// Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
+// it. The start values are read after the delay.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -55,10 +56,12 @@ public:
     Tween& height(double end);
 
     Tween& delay(double seconds);
-    // `legs`: total number of runs; 0: endless. `pause`: seconds between two runs.
+    // Runs the tween several times. `legs` is the total number of runs; 0: endless. `pause` is the number of seconds between two
+    // runs.
     Tween& repeat(int legs, double pause = 0);
     Tween& reverse(bool on = true); // every second run goes back from the end values to the start values
-    // Callbacks do not run if the tween's target or the given `owner` has ended.
+    // No callback runs after the tween's target has ended. If you pass an owner to onComplete(), the callback also does not run
+    // after this owner has ended.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
     Tween& onComplete(std::function<void()> call);
@@ -70,7 +73,8 @@ public:
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
-    // Removes all properties and callbacks. If the tween had finished, add it to the clock again.
+    // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
+    // to the clock again.
     void restart(double seconds, Ease ease);
     Owner* target() const; // null after the target has ended
 
@@ -135,7 +139,8 @@ private:
     bool finished_ = false;
 };
 
-// Advances tweens, delayed calls, animations and nested clocks. New items first move in the next game step.
+// Advances tweens, delayed calls, animations and nested clocks. Removing a nested clock pauses its items. An item does not move
+// in the game step in which it was added.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -149,7 +154,8 @@ public:
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
-    // Adds an item that the caller owns. If the item ends, the clock removes it.
+    // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this
+    // clock removes it.
     template <class T>
     requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
     void remove(const Animatable& item); // also allowed in callbacks

@@ -12,7 +12,7 @@ namespace {
 double quad(double s) { return s * s; }
 
 double back(double s) {
-    constexpr double overshoot = 1.70158; // the curve first falls to -10 %, then rises to 100 %
+    constexpr double overshoot = 1.70158; // with this value, the curve falls to -10 % before it rises to 100 %
     return s * s * ((overshoot + 1) * s - overshoot);
 }
 
@@ -30,7 +30,8 @@ double elastic(double s) {
     return -std::pow(2, 10 * (s - 1)) * std::sin((s - 1 - period / 4) * 2 * std::numbers::pi / period);
 }
 
-// Each kind of easing has one curve, for "in". The other variants are calculated from this curve.
+// Each kind of easing has one curve, which is used for "in". The variants "out", "in-out" and "out-in" are calculated from this
+// curve.
 using Curve = double (*)(double);
 enum class Way { In, Out, InOut, OutIn };
 struct Rule {

@@ -39,7 +39,8 @@ void FrameClip::advance(Ticks time) {
     halted_ = false;
     if (!playing_) return;
     elapsed_ += time;
-    // A clip without pictures has the duration 0 and must still send COMPLETE.
+    // The duration is 0 if the clip has no pictures. The clip then still sends COMPLETE, because the game may be waiting for this
+    // event.
     const Ticks run = ticks(totalSeconds());
     while (elapsed_ >= run) {
         const bool again = loop_ && run > 0;

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// Game time is an integer: a 500 ms timer and a 0.5 s tween end in the same step.
+// Game time is an integer, so that a 500 ms timer and a 0.5 s tween that start together end in the same game step.
 using Ticks = std::int64_t;
 constexpr Ticks ticksPerSecond = 60'000;
 constexpr Ticks ticksPerMillisecond = 60;

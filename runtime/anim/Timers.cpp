@@ -26,7 +26,7 @@ std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
 TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // With 0 ticks, the timer would fire in the current game step.
+    // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const Due due{now() + period, ++lastId};
@@ -59,7 +59,7 @@ void Timers::cancel(TimerId& id) {
     const TimerId cancelled = std::exchange(id, 0);
     const auto due = dueTimes.find(cancelled);
     if (due == dueTimes.end()) return;
-    // Destroying the timer's callback may cancel other timers.
+    // Remove the timer from both containers before it is destroyed, because destroying its callback may cancel other timers.
     const auto ended = queue.extract({due->second, cancelled});
     dueTimes.erase(due);
 }

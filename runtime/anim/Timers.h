@@ -9,11 +9,13 @@ namespace rt {
 
 using TimerId = std::uint64_t; // 0: no timer
 
-// Calls functions after a delay, even while the game is in the background. A timer never fires after its owner has ended.
+// Calls functions after a delay, even while the game is in the background. For a call that only matters while the player sees the
+// game, use a Clock. A timer never fires after its owner has ended.
 class Timers {
 public:
     TimerId after(double milliseconds, Owner* owner, std::function<void()> call);
-    // `times`: number of calls; 0: endless. Calls that were missed while the computer slept follow when it wakes up.
+    // Calls the function repeatedly. `times` is the number of calls; 0: until the timer is cancelled. After the computer has
+    // slept, the timer fires once for each missed interval.
     TimerId every(double milliseconds, Owner* owner, std::function<void()> call, int times = 0);
     void cancel(TimerId& id); // also sets `id` to 0; harmless if the timer has already fired
     void cancel(TimerId&& id) { cancel(id); }

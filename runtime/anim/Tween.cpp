@@ -11,7 +11,7 @@
 namespace rt {
 namespace {
 
-// The old callback may still be running while it is replaced.
+// Releases the old function later, because a callback may replace itself while it runs.
 void replace(std::function<void()>& callback, std::function<void()> next) {
     if (callback) releaseLater(std::make_shared<std::function<void()>>(std::move(callback)));
     callback = std::move(next);
@@ -22,8 +22,9 @@ constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 struct Leg {
     Ticks number, elapsed;
 };
+// Returns the current run (leg) of a repeating tween and the time that has elapsed in this run.
 Leg legAt(Ticks elapsed, Ticks length) {
-    // The last tick of a run must show the end value.
+    // The last tick belongs to the run that ends, so that the tween reaches its end value before the next run begins.
     const Ticks number = (elapsed - 1) / length;
     return {number, elapsed - number * length};
 }
@@ -173,7 +174,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // set this first: the callback may restart the tween
+    finished_ = true; // set this before the call, because the callback may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 
@@ -182,7 +183,8 @@ void Tween::move() {
     const Ticks leg = ended ? legs_ - 1 : legAt(elapsed_, std::max(duration_ + pause_, Ticks(1))).number;
     const bool back = reverse_ && leg % 2 == 1;
     const double ratio = eased(ease_, back ? 1 - share() : share());
-    // A setter may add properties, remove the tween or dispose of its target.
+    // Use an index, because a setter may add properties. Check stopped(), because a setter may remove the tween from its clock or
+    // dispose of the target.
     for (std::size_t i = 0; i < properties_.size() && !stopped(); ++i) {
         Property& property = properties_[i];
         if (std::isnan(property.start)) property.start = property.access->get(property.object);

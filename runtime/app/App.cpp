@@ -26,7 +26,7 @@
 namespace rt {
 namespace {
 
-// This clock continues while the device sleeps: the player's lives refill then too.
+// A clock that continues while the device sleeps, because the player's lives refill and special offers end during that time too.
 struct RealClock {
     using duration = std::chrono::nanoseconds;
     using rep = duration::rep;
@@ -42,21 +42,23 @@ struct RealClock {
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
-// A step may run this much too early. This gives a 60 Hz display one step per frame.
-constexpr Real early = 0.15 * frame;
-// Longest sleep of the device that game time catches up on, in seconds.
+constexpr Real early = 0.15 * frame; // a step may run up to this much too early, so that a 60 Hz display gets one step per frame
+// After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
+// missed calls to catch up on.
 constexpr double longestAbsence = 31 * 86'400;
-// Seconds that a new process waits for an earlier process of the game to end.
+// A new process of the game waits up to this many seconds for an earlier process to end and release the player's folder.
 constexpr double longestEnding = 30;
 constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
-// If no step runs for more seconds than this, the device slept or the process was stopped.
+// If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
 constexpr double longestStep = 10;
-// Under Xwayland, buffer swaps take longer than this if the window is not visible.
+// A buffer swap that takes longer than this shows that the window is not visible: Xwayland then accepts only one frame per
+// second.
 constexpr Real slowestPicture{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
+// While the game is idle, it draws only one frame in this many game steps, to save power.
 constexpr int stepsPerIdleFrame = 6;
 
-// Delivers the results of requests and file writes until `latest`, or until none is pending.
+// Delivers the results of requests and file writes until none is pending, or until the time `latest`. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -66,14 +68,16 @@ void arriveUntil(RealClock::time_point latest) {
     steps::end();
 }
 
-// Waits without a time limit, so that tests also pass on a busy machine.
+// Waits for all pending requests and file writes, and delivers their results. There is no time limit, so that tests also pass on
+// a busy machine.
 void arriveAll() {
     steps::begin(0);
     for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
 }
 
-// Sends DEACTIVATE and ACTIVATE after a sleep that the window system has not reported.
+// Sends DEACTIVATE and ACTIVATE after the device was asleep or the process was stopped. The window system does not report such a
+// pause.
 void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
@@ -125,6 +129,8 @@ bool App::start(const Options& options) {
     return true;
 }
 
+// Opens the window and starts the renderer. Falls back to software rendering if the graphics card is too old or its driver is
+// missing.
 bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
     const auto open = [this] {
@@ -134,29 +140,30 @@ bool App::startGraphics() {
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
     log::warn("Falling back to software rendering, which may be slow");
-    window_.reset();                                        // SDL loads OpenGL again only if no window exists
+    window_.reset();                                        // otherwise, SDL would not load OpenGL again
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");         // EGL also works if the X server has no OpenGL
     constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE"; // environment variable that OpenGL reads when the display is opened
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
     setenv(choice, "1", 1);
     const bool opened = open();
-    // A browser that the game starts would inherit this environment variable.
+    // Restore the environment variable. Otherwise, a browser that the game starts would use software rendering too.
     set ? setenv(choice, players.c_str(), 1) : unsetenv(choice);
     return opened;
 }
 
-// Reserves the player's folder for this process. Returns false if the game is already running.
+// Reserves the player's folder for this process. If another process of the game uses the folder, sends it the command-line
+// arguments and returns false.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
-        // lockStorage() may not see a game that runs in a sandbox.
+        // Must be called before lockStorage(), which may not detect another process that runs in a sandbox.
         passedToRunningGame_ = InstanceSocket::ring(storage().root(), options_.arguments);
         if (passedToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
         if (lockStorage()) break;
-        if (RealClock::now() < latest) continue; // the other process may just be ending
+        if (RealClock::now() < latest) continue; // the other process may just be ending, so wait until the folder is free
         log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
         return false;
     }
@@ -165,7 +172,7 @@ bool App::claimFolder() {
 }
 
 void App::receiveInvocations() {
-    // While this process is ending, a new process must wait.
+    // While this process is ending, it does not answer. A new process then waits until this process has ended.
     if (!instanceSocket_ || exiting_) return;
     while (const auto arguments = instanceSocket_->answer()) {
         toFront();
@@ -191,7 +198,8 @@ void App::step(bool drawn, Ticks time) {
     if (left_) return;
     if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0)); // must come before window_->pump()
     steps::begin(time);
-    // The clocks must not advance by time that the game spent in the background.
+    // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
+    // background.
     const bool wentOn = isAdvancing();
     if (window_) window_->pump(*this);
     receiveInvocations();
@@ -222,16 +230,18 @@ int App::run() {
         const Real passed = begin - std::exchange(last, begin);
         if (!isAdvancing() || passed.count() > longestStep) {
             owed = unseen = Real{0};
-            // The steady clock does not count the time while the device sleeps.
+            // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // Saving to a slow disk must not look like sleep of the device.
+            // stepInBackground() may take long, because the game may save to a slow disk. Do not mistake this time for sleep of
+            // the device.
             if (isAdvancing()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;
         if (owed < frame - early) {
-            // Deliver results while waiting: a callback often starts the next request.
+            // Deliver the results of requests while waiting, because a callback often starts the next request. Otherwise, each
+            // request would take at least one step.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -241,10 +251,11 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !isAdvancing()) continue;
         if (unseen >= frame) {
-            // Run the game steps that a slow buffer swap has delayed.
+            // The last buffer swap was slow, so game steps are overdue. Run them before the next swap, and deliver the results of
+            // requests before each step.
             unseen -= frame;
             owed += frame;
-            // Keep the wait short while the window has the keyboard focus.
+            // While the window has the keyboard focus, wait only briefly for results, so that the next frame is not delayed.
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
@@ -255,7 +266,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // The main loop makes up `mostStepsAtOnce` steps by itself. `unseen` is the rest.
+            // A slow buffer swap delays many steps. The main loop runs `mostStepsAtOnce` of them immediately. `unseen` is the
+            // duration of the remaining steps.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }
@@ -351,10 +363,11 @@ void App::close() {
 
 void App::loseContext() { renderer().loseContext(); }
 
-// The order matters: callbacks may use display objects, and display objects use the renderer.
+// Drops pending callbacks first, then the objects that these callbacks could use. The renderer and the window end after all
+// display objects.
 void shutDown() {
     App& ending = app();
-    if (ending.window_) ending.window_->hide(); // the shutdown may take long on a busy disk
+    if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk
     ending.offAll();
     timers().clear();
     clock().purge();

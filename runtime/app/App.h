@@ -16,21 +16,23 @@ class Window;
 // Runs the game: main loop, life cycle and keys.
 class App : public Dispatcher {
 public:
-    // Sent when the game starts or returns from the background. The first event waits for a listener.
+    // Sent when the game starts or returns from the background. At the start, the event waits until there is a listener.
     static constexpr const char* ACTIVATE = "activate";
-    // Sent when the game goes to the background. Clocks and drawing then stop, but timers and requests continue.
+    // Sent when the game goes to the background, for example because its window was minimised. In the background, clocks and
+    // drawing stop, but timers and requests continue.
     static constexpr const char* DEACTIVATE = "deactivate";
     // Sent just before the game ends. If the player closes the window, DEACTIVATE is sent first.
     static constexpr const char* EXITING = "exiting";
     static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key for "back" or "menu"
-    // Sent whenever the player starts the game, even if it is already running. Waits for a listener. data: list of the
-    // command-line arguments.
+    // Sent when the game starts, and when the player starts it again while it is running. The event waits until there is a
+    // listener. data: list of the command-line arguments.
     static constexpr const char* INVOKE = "invoke";
 
     struct Options {
         std::string title;
         std::string storage; // folder for the player's data; empty: the default folder, see userDataFolder()
-        // Window size in points, or stage size in pixels if there is no window. After start(): the current size in pixels.
+        // Size of the window in points; without a window, size of the stage in pixels. After start(), options() returns the
+        // current size in pixels.
         int width = 540, height = 960;
         std::string icon; // window icon: a PNG file in the program's folder
         double dpi = 0;   // pixel density of the display; 0: ask the system
@@ -50,7 +52,8 @@ public:
     const Options& options() const { return options_; }
 
     bool active() const { return active_; } // false: the game is in the background
-    // true if the game window has the keyboard focus. Without the focus, the game stays active.
+    // true if the game window has the keyboard focus. The game stays active without the focus, because its window may still be
+    // visible.
     bool hasFocus() const { return hasFocus_; }
     // Stops per-frame listeners, clocks and drawing until startEngine() is called.
     void stopEngine();
@@ -59,12 +62,12 @@ public:
     void keepAwake(bool on);       // true: disables the screen saver; used while the game is loading
     void runInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
-    // Advances game time by `time`. Order: window events, finished requests and file writes, per-frame listeners, global clock,
-    // timers.
+    // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
+    // listeners, the global clock, due timers.
     void step(bool draw = false, Ticks time = ticksPerFrame);
     // Runs game steps until no request or file write is pending.
     void settle();
-    // Runs `seconds` of game time without delay. Each step first waits for all pending requests and file writes.
+    // Runs game steps without delay for `seconds` of game time. Before each step, waits for all pending requests and file writes.
     void pass(double seconds);
     // Most of the following functions handle an event of the window system. Tests call them to simulate such events.
     void background();
@@ -106,13 +109,14 @@ class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
     std::string name; // "back" or "menu"
-    // Set by a listener that has handled the key. A mobile system closes the game if the key is not handled.
+    // Set to true by a listener that has handled the key. Otherwise, a mobile operating system closes the game.
     bool handled = false;
 };
 
 App& app();
 
-// Shuts down all services of the runtime. Call it at the end of the process or of a test.
+// Shuts down all services of the runtime in a fixed order. Call it before the process ends, or before a test starts the app
+// again.
 void shutDown();
 
 } // namespace rt

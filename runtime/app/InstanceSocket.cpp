@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
-// Wait up to 5 seconds: the running game cannot answer while it loads a screen.
+// A new process waits up to 5 seconds for an answer, because the running process cannot answer while it loads a screen.
 constexpr timeval timeout{5, 0};
 
 void closeIfOpen(int& descriptor) {
@@ -29,7 +29,7 @@ bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (opened < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    // A socket's path is limited to 107 bytes, but the folder's path may be longer.
+    // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
     const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     const int reason = errno;
@@ -41,7 +41,7 @@ bool reach(Call call, int socket, const std::string& folder) {
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
 
-// Each argument ends with a null byte. An empty argument ends the list.
+// Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
 std::string packed(const InstanceSocket::Arguments& arguments) {
     std::string call;
     for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);

@@ -6,20 +6,23 @@
 
 namespace rt {
 
-// Passes the command-line arguments of a new process to the running game, through a Unix socket.
+// Passes the command-line arguments of a new process to the process that already runs the game. Uses a Unix socket in the
+// player's folder.
 class InstanceSocket {
 public:
     using Arguments = std::vector<std::string>;
 
-    // Called by the running game. If the socket cannot be created, answer() never returns arguments.
+    // For the process that runs the game: creates the socket in `folder`. If this fails, logs a warning, and answer() never
+    // returns arguments.
     explicit InstanceSocket(const std::string& folder);
     InstanceSocket(const InstanceSocket&) = delete;
     InstanceSocket& operator=(const InstanceSocket&) = delete;
     ~InstanceSocket();
 
-    // Called by the running game. Returns the arguments of a new process, or nullopt. Does not block.
+    // For the process that runs the game: returns the arguments of a new process; nullopt: there is no new process. Does not
+    // block.
     std::optional<Arguments> answer();
-    // Called by a new process. Returns true if the running game has received `arguments`.
+    // For a new process: sends `arguments` to the process that runs the game. Returns true if that process has received them.
     static bool ring(const std::string& folder, const Arguments& arguments);
 
 private:

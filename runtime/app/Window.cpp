@@ -17,8 +17,9 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280; // in points; text in a smaller window is not readable
-// Largest share of the display at the start. The rest is for the title bar and the desktop's panel.
+constexpr int smallestSide = 280; // smallest width and height of the window, in points; text in a smaller window is not readable
+// At the start, the window fills at most this part of the display's width and height. The rest is for the title bar and the
+// desktop's panel.
 constexpr double shareOfDisplay = 0.85;
 
 struct KeyName {
@@ -29,7 +30,8 @@ constexpr KeyName keyNames[] = {
     {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
 };
 
-// Prefers X11: Wayland does not report that a window was minimised.
+// Prefers X11, because Wayland does not report that a window was minimised. The player can choose another driver with the
+// environment variable SDL_VIDEODRIVER.
 bool openVideo() {
     if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
@@ -42,7 +44,7 @@ bool openVideo() {
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
-    // Ignore the desktop's panels: KDE reports wrong sizes for them after a change of the scale factor.
+    // Use the display's full size, because KDE reports wrong sizes for the desktop's panels after a change of the scale factor.
     if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
     return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
 }
@@ -50,20 +52,21 @@ double scaleOf(int width, int height) {
 } // namespace
 
 Window::Window(const std::string& title, int width, int height) {
-    // Touches and mouse events must not be reported twice.
+    // Without these hints, SDL may report touches as mouse events too, and mouse events as touches.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // for SDL 2 on top of SDL 3: do not report pens as touches
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // do not report pens as touches; needed if SDL 2 runs on top of SDL 3
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // keeps the desktop effects of KDE on
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // The X server may already reject a request while SDL opens the display.
+    // Must be called before SDL opens the display. Otherwise, the game would end if the X server rejects one of SDL's first
+    // requests.
     desktop::installXErrorHandlers();
     if (!openVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
         return;
     }
-    // Without a display, SDL chooses a driver that shows nothing.
+    // Without a display, SDL uses a driver that shows nothing. Accept such a driver only if it was chosen with SDL_VIDEODRIVER.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
         const char* const display = std::getenv("DISPLAY");
@@ -160,11 +163,12 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
         case SDL_WINDOWEVENT_FOCUS_LOST:
-            pressed_ = false; // the mouse button may be released over another window
+            pressed_ = false; // the game gets no event if the mouse button is released over another window
             return app.focus(false);
         case SDL_WINDOWEVENT_FOCUS_GAINED: return app.focus(true);
         case SDL_WINDOWEVENT_LEAVE:
-            // The position (-1, -1) lies outside all objects.
+            // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any
+            // object.
             if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1});
             return;
         }
@@ -194,7 +198,8 @@ void Window::take(App& app, const SDL_Event& event) {
     }
 }
 
-// Passes a touch to the stage. Only the last of several moves in a game step is sent.
+// Passes a touch to the stage. A drag may cause many moves in one game step, so moves are collected and only the last position is
+// sent.
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
@@ -205,7 +210,7 @@ void Window::touch(int finger, TouchPhase phase, Point at) {
         return;
     }
     sendMoves();
-    if (phase == TouchPhase::Began) app().focus(true); // SDL may report the focus later than the click
+    if (phase == TouchPhase::Began) app().focus(true); // a click gives the window the focus, but SDL may report the focus later
     stage().touch(finger, phase, at);
 }
 
@@ -213,7 +218,7 @@ void Window::sendMoves() {
     for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
 }
 
-// Returns the finger's id on the stage: the lowest free number from 1 on.
+// Returns the finger's id on the stage: the lowest free number, starting with 1. The system's finger ids can be any number.
 int Window::fingerOf(std::int64_t systemId, bool ended) {
     constexpr std::int64_t free = -1;
     auto place = std::ranges::find(fingers_, systemId);

@@ -10,9 +10,10 @@ namespace rt {
 
 namespace {
 
+// Base class of the lists of listeners. Registers every list, so that census::listeners() can count the listeners.
 struct Counted {
     static std::unordered_set<const Counted*>& all() {
-        // Never deleted: a dispatcher may outlive all other static objects.
+        // This set is never deleted, because a dispatcher may be destroyed after all other static objects.
         static auto& lists = *new std::unordered_set<const Counted*>;
         return lists;
     }
@@ -41,7 +42,7 @@ struct Dispatcher::Listeners final : Counted {
         bool hasListener(std::string_view event) const { return !removed && type == event && owner.alive(); }
     };
 
-    // Pointers keep a running handler at its address when listeners are added.
+    // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
     std::vector<std::unique_ptr<Listener>> list;
     std::size_t sweepAt = 8;
     int sending = 0;
@@ -58,13 +59,14 @@ struct Dispatcher::Listeners final : Counted {
         tidy();
     }
 
-    // Deletes removed listeners. During a dispatch, their handlers may still be running.
+    // Deletes removed listeners. Does nothing during a dispatch, because the running handler may belong to a removed listener.
     void tidy() {
         if (!untidy || sending > 0) return;
         untidy = false;
         const auto firstGone =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
-        // Deleting a handler may run destructors that use this list.
+        // First move the removed listeners to `gone`, because deleting a handler may destroy objects whose destructors use this
+        // list.
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
                                                           std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
@@ -82,7 +84,7 @@ Dispatcher::Id nextId() {
 } // namespace
 
 Dispatcher::~Dispatcher() {
-    // A running dispatch must not call any further listeners.
+    // A running dispatch keeps the list alive, but must not call any further listeners.
     if (const auto last = std::exchange(listeners_, nullptr)) last->remove([](const auto&) { return true; });
 }
 
@@ -93,6 +95,8 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
         for (const auto& listener : listeners_->list)
             if (listener->key == key && listener->owner == ref && listener->hasListener(type)) return listener->id;
     }
+    // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
+    // not keep growing.
     if (listeners_->list.size() >= listeners_->sweepAt) {
         listeners_->untidy = true;
         listeners_->tidy();
@@ -130,7 +134,8 @@ bool Dispatcher::hasListener(std::string_view type) const {
 }
 
 void Dispatcher::dispatch(Event& event) {
-    // A listener may forward its event to another dispatcher, which changes `target`.
+    // A listener may forward its event to another dispatcher, which becomes the event's target. When that dispatcher has
+    // finished, restore the previous target.
     Dispatcher* const target = std::exchange(event.target, this);
     notify(event);
     event.target = target;

@@ -27,7 +27,8 @@ public:
     Dispatcher* target = nullptr;  // the object on which dispatch() was called
     Dispatcher* current = nullptr; // the object whose listener is running
 
-    // Keeps the event from reaching further objects. Other listeners of the current object still run.
+    // A listener calls stop() to keep the event from reaching further objects. The other listeners of the current object still
+    // run.
     void stop() { stopped_ = true; }
     // A listener calls stopAtOnce() to keep the event from reaching any further listener.
     void stopAtOnce() { stopped_ = cut_ = true; }
@@ -39,8 +40,8 @@ private:
     bool cut_ = false;
 };
 
-// Calls its listeners synchronously, in the order in which they were added. A new listener does not receive the current event.
-// Listeners may destroy the dispatcher.
+// Calls its listeners synchronously, in the order in which they were added. A listener that is added during a dispatch does not
+// receive the current event. Listeners may destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;
@@ -51,7 +52,8 @@ public:
     Dispatcher& operator=(const Dispatcher&) = delete;
     ~Dispatcher() override;
 
-    // Example: on(type, this, &Panel::onScore). Adding the same function twice has no effect.
+    // Example: on(type, this, &Panel::onScore). The function may take an Event& or a class derived from Event. Adding the same
+    // function twice has no effect.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
         return subscribe(type, owner, keyOf(method),
@@ -85,7 +87,8 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    // Identifies a member function. Virtual functions of different classes may have the same `method` bytes.
+    // Identifies a member function. `type` is needed because pointers to virtual functions of different classes may have the same
+    // bytes.
     struct Key {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};

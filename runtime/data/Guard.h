@@ -5,10 +5,12 @@
 
 namespace rt {
 
-// Logs the current exception and passes it to the error handler. Call it only in a catch block. `where` names the callback.
+// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` names the callback that
+// has thrown the exception.
 void reportException(const std::string& where);
 
-// Runs `call`. If it throws an exception, reports the exception and returns false.
+// Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still
+// runs.
 template <class Call>
 bool guarded(const char* where, Call&& call) {
     try {
@@ -20,7 +22,8 @@ bool guarded(const char* where, Call&& call) {
     }
 }
 
-// `handler` is called for each exception of a callback. `where` names the callback; `what` is the exception's message.
+// Sets the function that is called for every exception thrown by a callback. `where` names the callback, and `what` is the
+// exception's message.
 void setErrorHandler(std::function<void(const std::string& where, const std::string& what)> handler);
 
 } // namespace rt

@@ -12,7 +12,7 @@ namespace {
 
 using Library = nlohmann::ordered_json;
 
-// Builds a Value directly, without the library's own tree of objects.
+// Builds a Value while the library parses the text. This avoids the library's own tree of objects.
 class Builder : public nlohmann::json_sax<Library> {
 public:
     bool null() override { return add(nullptr); }
@@ -43,10 +43,10 @@ public:
     std::string error;
 
 private:
-    // Destroying a Value with deeper nesting could overflow the stack.
+    // Limits the nesting, because destroying a deeply nested Value would overflow the stack. Real data is far below this limit.
     static constexpr std::size_t deepest = 500;
 
-    // Large integers are usually player ids, and a double would round them.
+    // Integers that a double cannot store exactly are kept as text, because they are usually ids of players.
     template <class Whole>
     bool addWhole(Whole value) {
         const double number = double(value);
@@ -81,7 +81,8 @@ private:
     std::vector<std::string> keys_; // for each record in `open_`: the key of its next member; for lists: unused
 };
 
-// Returns 0xD800 for an escaped high surrogate at the position `at`, 0xDC00 for a low surrogate, else 0.
+// Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low
+// surrogate, and otherwise 0.
 unsigned halfAt(std::string_view text, std::size_t at) {
     if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
     unsigned unit = 0;
@@ -89,7 +90,7 @@ unsigned halfAt(std::string_view text, std::size_t at) {
     return (unit & 0xF800) == 0xD800 ? unit & 0xFC00 : 0;
 }
 
-// Replaces invalid characters with U+FFFD. Some servers cut a name in the middle of a character.
+// Replaces invalid characters with U+FFFD. Some servers cut a player's name in the middle of a character, or use an old encoding.
 std::string withSoundCharacters(std::string_view damaged) {
     std::string text = utf8::encode(utf8::decode(damaged));
     for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {

@@ -6,14 +6,15 @@
 
 namespace rt::json {
 
-// Returns nullopt if the text is invalid, and writes the reason to `error`. Invalid characters become U+FFFD.
+// Parses a JSON text. If the text is invalid, returns nullopt and writes the reason to `error`. Invalid characters are read as
+// U+FFFD.
 std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {
     int indent = -1;    // spaces per nesting level; -1: everything on one line
     bool ascii = false; // true: write non-ASCII characters as escape sequences
 };
-// Dates become milliseconds since 1970. Members with an absent value are left out.
+// Returns the value as JSON text. Dates are written as milliseconds since 1970. Members with an absent value are left out.
 std::string write(const Value& value, Style style = {});
 
 } // namespace rt::json

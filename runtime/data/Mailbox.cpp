@@ -64,7 +64,7 @@ void deliver() {
 }
 
 void clear() {
-    // The destructors of dropped functions may call post(), which locks `mutex`.
+    // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call post().
     const auto dropped = takeAll();
     const std::lock_guard lock(mutex);
     expected = 0;

@@ -2,10 +2,11 @@
 
 #include <functional>
 
-// Passes results from other threads to the game's thread, in the order of the post() calls.
+// Passes results from other threads to the game's thread. The main loop calls the posted functions on the game's thread, in the
+// order of the post() calls.
 namespace rt::mailbox {
 
-// Announces one later call of post(). The main loop can then wait for this call.
+// Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
 void report(std::function<void()> letter); // like post(), but without expect(); used for progress and log messages

@@ -7,7 +7,7 @@ namespace rt {
 
 class Owner;
 
-// Tells whether an owner is still alive, even after the owner was destroyed.
+// Tells whether an owner is still alive. An OwnerRef stays valid after the owner was destroyed, unlike a raw pointer.
 class OwnerRef {
 public:
     OwnerRef() = default;
@@ -22,7 +22,8 @@ private:
     std::shared_ptr<const bool> life_;
 };
 
-// Base class of all objects that register callbacks. Callbacks are not called after their owner has ended.
+// Base class of all objects that register callbacks. After an owner has ended, the callbacks of its timers, tweens, listeners and
+// requests are no longer called.
 class Owner {
 public:
     Owner() : life_(std::make_shared<bool>(true)) {}
@@ -48,7 +49,7 @@ inline OwnerRef refOf(const Owner* owner) {
     return owner ? owner->ref() : OwnerRef();
 }
 
-// Keeps an object in memory until the end of the game step. Its code may still be running.
+// Keeps an object in memory until the end of the game step. Needed if a function of the object may still be running.
 void releaseLater(std::shared_ptr<const void> object);
 void releaseNow(); // for the main loop: frees the objects that were passed to releaseLater()
 

@@ -5,7 +5,7 @@
 namespace rt {
 
 namespace {
-// Returns the next 64 random bits and advances the seed (SplitMix64).
+// Returns the next 64 random bits for a seed and advances the seed (SplitMix64). Similar seeds give very different results.
 std::uint64_t grow(std::uint64_t& seed) {
     std::uint64_t z = seed += 0x9e3779b97f4a7c15;
     z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
@@ -34,7 +34,7 @@ double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
 
 int Random::below(int count) {
     if (count < 1) return 0;
-    // Numbers from `fair` on would make small results more likely.
+    // Use only random numbers below a multiple of `count`. Otherwise, small results would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t fair = range - range % std::uint64_t(count);
     std::uint64_t drawn = bits() >> 32;

@@ -5,7 +5,7 @@
 
 namespace rt {
 
-// Gives the same numbers for the same seed. The game uses no other source of random numbers.
+// A random number generator that gives the same numbers for the same seed. The game uses no other source of random numbers.
 class Random {
 public:
     explicit Random(std::uint64_t seed = 1) { reseed(seed); }

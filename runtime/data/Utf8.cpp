@@ -9,13 +9,14 @@ namespace {
 
 constexpr char32_t damaged = 0xFFFD;
 
+// Reads the character at the position `at` and moves `at` to the next character. Returns U+FFFD if the bytes are invalid.
 char32_t next(std::string_view text, std::size_t& at) {
     const auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const unsigned lead = byte(at++);
     if (lead < 0x80) return lead;
     const int more = lead >= 0xC2 && lead < 0xE0 ? 1 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xF0 && lead < 0xF5 ? 3 : 0;
     if (more == 0) return damaged;
-    // Excludes overlong forms, surrogates and numbers above U+10FFFF.
+    // The range of the second byte excludes overlong forms, surrogates and numbers above U+10FFFF.
     const unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
     const unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
     if (byte(at) < low || byte(at) > high) return damaged;
@@ -87,7 +88,7 @@ std::string upper(std::string_view text) { return mapped(text, g_unichar_toupper
 std::string lower(std::string_view text) { return mapped(text, g_unichar_tolower); }
 
 bool lessUtf16(std::string_view a, std::string_view b) {
-    // In UTF-16, U+E000 to U+FFFF come after all larger characters.
+    // UTF-16 order differs from code point order in only one way: characters from U+10000 upwards come before U+E000 to U+FFFF.
     const auto order = [](char32_t c) { return std::pair(c < 0xE000 ? 0 : c >= 0x10000 ? 1 : 2, c); };
     std::size_t i = 0, j = 0;
     while (i < a.size() && j < b.size()) {

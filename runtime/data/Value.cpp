@@ -12,13 +12,15 @@ struct Value::ListData {
     Items items;
 };
 
-// Records with more than `searched` members use a hash table.
+// The members of a record. A record with more than `searched` members has a hash table, because some records have thousands of
+// members.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
-    // Hash table, built by find() when needed. A slot holds a member's position + 1; 0: free.
+    // The hash table; empty: find() has to build the table first. A slot contains a member's position + 1, or 0 if the slot is
+    // free.
     std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {
@@ -81,11 +83,12 @@ std::string writeNumber(double number) {
     return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
 }
 
+// Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN.
 template <class Integer>
 Integer within(double number, Integer fallback) {
     using Limits = std::numeric_limits<Integer>;
     if (std::isnan(number)) return fallback;
-    // A double cannot store max() of a 64-bit integer exactly.
+    // Compare with -min() instead of max(), because a double cannot store the largest 64-bit integer exactly.
     if (number >= -static_cast<double>(Limits::min())) return Limits::max();
     if (number <= static_cast<double>(Limits::min())) return Limits::min();
     return static_cast<Integer>(number);
@@ -203,7 +206,7 @@ const std::vector<Value::Member>& Value::members() const {
 }
 
 void Value::clear() {
-    // A list may contain itself: empty it first, then destroy the contents.
+    // Empty the list or record before its old contents are destroyed, because a list or record can contain itself.
     if (isList())
         Items().swap(items());
     else if (isRecord())

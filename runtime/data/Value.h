@@ -12,7 +12,8 @@
 
 namespace rt {
 
-// A dynamically typed value. Copies share the same list or record: changing one changes all.
+// A dynamically typed value for received or saved data. Copies share the same list or record, so a function that gets a copy can
+// change the caller's list.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
@@ -52,7 +53,8 @@ public:
     bool isList() const { return type() == Type::List; }
     bool isRecord() const { return type() == Type::Record; }
 
-    // These functions convert the value if possible. If not, they return `fallback`.
+    // The following functions return the value as the requested type, or `fallback` if the value cannot be converted. Numbers and
+    // texts are converted to each other.
     bool boolean(bool fallback = false) const; // also converts numbers and texts: 0, "", "0" and "false" are false
     double number(double fallback = 0) const;
     int integer(int fallback = 0) const; // rounded towards zero and clamped to the range of int
@@ -60,7 +62,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Reading a missing element or member returns an absent value. Writing turns other values into a list or record.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. If this value is neither a
+    // list nor a record, writing turns it into one.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 

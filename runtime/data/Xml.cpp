@@ -9,7 +9,8 @@ namespace rt::xml {
 
 namespace {
 
-// Deeper nesting could overflow the stack: elements are destroyed recursively.
+// Limits how deeply elements may be nested, because elements are created and destroyed recursively. Real files are far below this
+// limit.
 constexpr int deepest = 500;
 
 std::string trimmed(std::string_view text) {

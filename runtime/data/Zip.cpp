@@ -30,10 +30,11 @@ bool staysInside(std::string_view name) {
     return true;
 }
 
+// Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes.
 bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
-    // The size stated in the archive may be wrong.
+    // Count the unpacked bytes, because the size stated in the archive may be wrong.
     char buffer[1 << 16];
     for (;;) {
         const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);
@@ -86,7 +87,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 std::string write(const std::vector<Entry>& entries) {
     const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
-    zip_source_keep(target.get()); // the result is read from `target` after the archive is closed
+    zip_source_keep(target.get()); // keeps `target` after the archive is closed, so that the result can be read from it
     Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
     if (!archive) {
         zip_source_free(target.get());
@@ -102,7 +103,7 @@ std::string write(const std::vector<Entry>& entries) {
             if (index < 0) zip_source_free(data);
         }
         if (index < 0) return {};
-        // A fixed date: the same entries must always give the same bytes.
+        // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
         constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1;
         zip_file_set_dostime(archive.get(), zip_uint64_t(index), midnight, firstDay, 0);
     }

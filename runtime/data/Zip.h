@@ -8,16 +8,16 @@
 namespace rt::zip {
 
 struct Entry {
-    // Relative path with "/" as separator. `read` returns only paths that stay inside the target folder.
+    // Relative path, with "/" as separator. A path returned by `read` never leads out of the folder to which the entry is saved.
     std::string name;
     std::string data;
     bool folder = false;
 };
 
-// Skips entries with an unsafe path, such as "../file". Returns nullopt if the archive is damaged or contains more than `limit`
-// bytes.
+// Unpacks the archive into memory. Skips entries with an unsafe path, such as "../file". Returns nullopt if the archive is
+// damaged or contains more than `limit` bytes.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
-// Returns the names of all entries, even unsafe ones; nullopt: `archive` is not a ZIP archive.
+// Returns the names of all entries, including entries with an unsafe path. Returns nullopt if `archive` is not a ZIP archive.
 std::optional<std::vector<std::string>> names(std::string_view archive);
 // Returns the bytes of a new archive; empty: an error has occurred. The same entries always give the same bytes.
 std::string write(const std::vector<Entry>& entries);

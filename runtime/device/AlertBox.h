@@ -8,7 +8,7 @@
 
 namespace rt {
 
-// A message box on top of the stage. Unlike a system message box, it does not block the game.
+// A message box on top of everything else on the stage. Unlike a message box of the system, it does not block the game.
 class AlertBox : public Sprite {
 public:
     AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed);

@@ -16,7 +16,7 @@ namespace rt::desktop {
 
 namespace {
 
-// Starts a program without a shell. Does not wait for its end, and discards its output.
+// Starts an installed program without using a shell. Does not wait until the program ends, and discards its output.
 bool launch(std::vector<std::string> words) {
     static std::vector<pid_t> started;
     std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
@@ -49,7 +49,7 @@ bool isAllowed(const std::string& url) {
                          strncasecmp(url.c_str(), "mailto:", 7) == 0);
 }
 
-// Shows pages in the player's browser, where the game cannot control them.
+// Shows pages in the player's browser, where the game has no control over them.
 class Pages : public devices::WebView {
 public:
     bool supported() const override { return true; }
@@ -91,7 +91,7 @@ bool openMailProgram(const std::string& to, const std::string& subject, const st
                      const std::vector<std::string>& attachments) {
     std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
-    // Without "mailto:", xdg-email would read an address such as "-x" as an option.
+    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
     words.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
     return launch(std::move(words));
 }

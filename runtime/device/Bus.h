@@ -17,7 +17,7 @@ using Handle = std::unique_ptr<T, Unref>;
 struct Service {
     const char* name;
 
-    // Returns null if the call fails. Blocks for at most half a second.
+    // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second.
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
     bool answers(const char* path) const; // true if the service responds; the desktop starts the service if necessary
 };

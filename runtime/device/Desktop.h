@@ -8,19 +8,23 @@ namespace rt::desktop {
 std::shared_ptr<devices::Facts> facts();
 std::shared_ptr<devices::SystemServices> systemServices();
 std::shared_ptr<devices::WebView> webView();
-// Shows web pages over the game with the program hollyfen-web; null: not installed, or no display.
+// Returns a view that shows web pages over the game with the separate program hollyfen-web; null: hollyfen-web is not installed,
+// or there is no display.
 std::shared_ptr<devices::WebView> embeddedWebView();
 std::shared_ptr<devices::Notifications> notifications();
 
 unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
-// Brings the game window to the front, even from another workspace. Returns false without X11.
+// Brings the game window to the front, even if it is on another workspace. Returns false if the game does not use X11.
 bool activateWindow();
-// If the X connection breaks, the process ends at once. After a rejected request, the process continues.
+// Sets error handlers for the X server. If the connection breaks, the process ends immediately. If the server rejects a request,
+// the process continues.
 void installXErrorHandlers();
-// Returns the player's scale factor for all programs. Returns 1 without X11: the desktop then scales the window.
+// Returns the scale factor that the player has set for all programs. Returns 1 without X11, because then the desktop scales the
+// window.
 double scaleOfPoints();
 
-// These functions do not wait until the started program ends. They return false if it cannot be started.
+// The following functions start the player's browser or mail program and do not wait until it ends. They return false if the
+// program cannot be started.
 bool openInBrowser(const std::string& url); // http, https and mailto only
 bool openMailProgram(const std::string& to, const std::string& subject, const std::string& body,
                      const std::vector<std::string>& attachments);

@@ -11,7 +11,8 @@
 
 namespace rt {
 
-// Interfaces for the native features of a device. device/Scripted.h implements them for tests.
+// One small interface for each native feature of a device. Each interface has an implementation for desktop computers and a fake
+// for tests (device/Scripted.h).
 namespace devices {
 
 struct Screen {
@@ -24,16 +25,17 @@ class Facts {
 public:
     virtual ~Facts() = default;
     virtual Screen screen() const = 0;
-    virtual bool hasAccelerometer() const = 0; // true if deviceOrientation() works
+    virtual bool hasAccelerometer() const = 0; // true if the device has an accelerometer, so that deviceOrientation() works
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
     virtual void rotateScreen(Orientation orientation) = 0;
-    // `notice` is called when the system wants to rotate the screen. If it returns true, the screen is not rotated.
+    // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
     virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0;
     virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
     virtual std::string system() const = 0;   // name and version of the operating system
     virtual std::string model() const = 0;
-    // Stays the same until the operating system is reinstalled. Not a secret: other programs can find it out.
+    // An id that stays the same until the operating system is reinstalled. Other programs can find out this id, so do not use it
+    // as a password.
     virtual std::string deviceId() const = 0;
     virtual std::string hardwareId() const = 0; // serial number from the manufacturer, such as a phone's IMEI; empty: none
     // List of records with `name`, `active` and `hardwareAddress`, for example "0A:1B:2C:3D:4E:5F". `hardwareAddress` may be
@@ -49,7 +51,7 @@ public:
     // Opens a new e-mail in the player's mail program. Returns false if the mail program cannot be started.
     virtual bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
                               const std::vector<std::string>& attachments = {}) = 0;
-    // Shows a message box. A later game step calls `answered` with the index of the pressed button.
+    // Shows a message box. When the player has pressed a button, a later game step calls `answered` with the button's index.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                        Owner* owner, std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // labels of the topmost alert's buttons; empty: no alert is open
@@ -61,7 +63,7 @@ public:
 // Shows web pages over the game. If the program hollyfen-web is not installed, pages open in the player's browser.
 class WebView : public Dispatcher {
 public:
-    // Sent when a page is about to load. data: URL of the page. Event::stop() prevents loading.
+    // Sent before a page is loaded. data: URL of the page. A listener can prevent loading with Event::stop().
     static constexpr const char* LOCATION_CHANGING = "locationChanging";
     static constexpr const char* LOCATION_CHANGE = "locationChange"; // data: URL of the new page
     static constexpr const char* COMPLETE = "complete";              // the page has finished loading
@@ -81,17 +83,19 @@ public:
 
 class Notifications : public Dispatcher {
 public:
-    // Sent when the player has clicked on a notification. data: record with the notification's `id` and `message`.
+    // Sent when the player has clicked on a notification and the game window has come to the front. data: record with the
+    // notification's `id` and `message`.
     static constexpr const char* OPENED = "opened";
     virtual bool supported() const = 0;
-    // `atSeconds`: time as in wallClock(). `repeatSeconds`: interval; 0: show once. Replaces a notification with the same id.
+    // `atSeconds` is a time as returned by wallClock(). `repeatSeconds` is the interval between repetitions; 0: none. Replaces a
+    // scheduled notification with the same id.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
                           double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
 
-// If a click on a notification has started the game, OPENED follows the first call of `requestToken`. Links are passed to
-// App::invoke.
+// Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `requestToken`.
+// Links in notifications are passed to App::invoke.
 class Push : public Dispatcher {
 public:
     // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
@@ -103,7 +107,8 @@ public:
     virtual void requestToken(const std::string& sender) = 0; // requests a notification token; call it again if none arrives
 };
 
-// A native module whose functions are called by name, for example store billing. Later results arrive as events.
+// A native module whose functions are called by name, for example store billing. Results that are not available immediately are
+// sent later as events.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;

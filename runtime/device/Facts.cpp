@@ -59,7 +59,8 @@ public:
         return product.empty() ? "PC" : product;
     }
     std::string deviceId() const override {
-        // The machine id is confidential. Return only a hash.
+        // The machine id is confidential, so return only its hash. Use the host name if there is no machine id, for example in a
+        // container.
         std::string number;
         for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
             if (number.empty()) number = firstLine(file);

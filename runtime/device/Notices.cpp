@@ -18,7 +18,7 @@ constexpr const char* name = "org.freedesktop.Notifications"; // both the servic
 constexpr const char* path = "/org/freedesktop/Notifications";
 constexpr Service service{name};
 
-// Shows notifications on the desktop. Scheduled notifications are lost when the game ends.
+// Shows notifications on the desktop while the game runs. When the game ends, scheduled notifications are lost.
 class Notices : public devices::Notifications {
 public:
     ~Notices() override {
@@ -60,7 +60,7 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        // The timer fires too early after the computer has slept.
+        // The timer fires too early if game time jumps forward while the timer runs. This happens when the computer wakes up.
         if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
@@ -116,7 +116,7 @@ private:
     mutable std::optional<bool> supported_;
     guint signal_ = 0;
     std::map<int, Notice> planned_;
-    // Notifications that were shown, by the desktop's number. The value is the data of the OPENED event.
+    // Notifications that were shown. Key: the desktop's number for the notification. Value: the data of its OPENED event.
     std::map<guint32, Value> shown_;
     TimerId listening_ = 0;
 };

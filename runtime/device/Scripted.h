@@ -4,7 +4,7 @@
 
 #include <map>
 
-// Fake device interfaces for tests and the test driver.
+// Fake device interfaces for tests and the test driver. Tests set what the fakes return, and read which calls the game has made.
 namespace rt::scripted {
 
 struct Facts : devices::Facts {
@@ -67,7 +67,8 @@ struct WebView : devices::WebView {
     std::vector<std::string> visited; // all pages that were ever visited; hide() does not clear this list
     bool present = true, shown = false;
     Value answers = Value::record(); // what the simulated player does on each page; read by `visitor`
-    // Simulates a browser that loads `url`. May call go() to open the next page.
+    // Called with the address of each new page. The function loads the page as a browser would, and may call go() to open the
+    // next page.
     std::function<void(const std::string& url)> visitor;
 
     bool supported() const override { return present; }
@@ -119,7 +120,7 @@ struct Module : devices::Module {
     Value call(const std::string& function, const Value& arguments) override;
 };
 
-// While this object exists, device() returns these fakes, even after a restart of the game.
+// All fake device interfaces. device() returns these fakes as long as this object exists, even if the test restarts the game.
 struct Set {
     std::shared_ptr<Facts> facts = std::make_shared<Facts>();
     std::shared_ptr<SystemServices> systemServices = std::make_shared<SystemServices>();

@@ -4,7 +4,7 @@
 #include "runtime/device/Desktop.h"
 
 #include <SDL.h>
-#include <SDL_syswm.h> // defines common words as macros; include it only in this file
+#include <SDL_syswm.h> // includes Xlib, which defines common words as macros; so only this file includes the header
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -14,7 +14,7 @@
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-// Logs a rejected request. Xlib may call this function on any thread.
+// Logs a request that the X server has rejected. Uses the mailbox, because Xlib may call this function on any thread.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
     // Xlib does not allow this function to send requests to the server.
     char request[128], reason[128];
@@ -22,7 +22,7 @@ int noteRefusal(Display* server, XErrorEvent* refusal) {
                           sizeof request);
     XGetErrorText(server, refusal->error_code, reason, sizeof reason);
     rt::mailbox::report([what = fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
-        static std::set<std::string> told; // the same request is often rejected many times
+        static std::set<std::string> told; // log each message only once, because the same request is often rejected many times
         if (told.insert(what).second) rt::log::warn("The display server refused {}", what);
     });
     return 0;
@@ -41,7 +41,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// After SDL_RaiseWindow(), many desktops would only let the window's button blink.
+// Asks the desktop to activate the game window, as a task bar does. After SDL_RaiseWindow(), many desktops would only let the
+// window's button blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();
@@ -75,13 +76,15 @@ bool rt::desktop::activateWindow() {
 
 void rt::desktop::installXErrorHandlers() {
 #ifdef SDL_VIDEO_DRIVER_X11
-    // When the connection breaks, Xlib would call exit() and destroy static objects.
+    // By default, Xlib calls exit() if the connection to the X server breaks. This would destroy static objects in an unsafe
+    // order.
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
     XSetErrorHandler(noteRefusal); // by default, Xlib ends the process if the server rejects a request
 #endif
 }
 
-// Uses the desktop's font DPI. The display's DPI is often wrong or missing.
+// On X11, each program scales its own window by the desktop's font DPI. Do not use the display's DPI, which is often wrong or
+// missing.
 double rt::desktop::scaleOfPoints() {
     constexpr double usualDensity = 96;
     double density = 0;

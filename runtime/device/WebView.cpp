@@ -16,7 +16,8 @@
 
 extern char** environ;
 
-// Shows web pages with the program hollyfen-web. tools/webview/main.cpp describes its messages.
+// Shows web pages over the game with a separate program, hollyfen-web. tools/webview/main.cpp describes the messages between the
+// game and this program.
 namespace rt::desktop {
 namespace {
 
@@ -28,7 +29,8 @@ std::string programPath() {
     return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("hollyfen-web");
 }
 
-// A process of hollyfen-web. It runs from show() to hide(); then cookies and history are lost.
+// A process of hollyfen-web, the program that shows web pages. It runs from show() to hide(). When the process ends, cookies and
+// history are lost.
 class Program : public Owner {
 public:
     Program() {
@@ -39,7 +41,7 @@ public:
         posix_spawn_file_actions_adddup2(&files, ends[1], channelOfProgram);
         for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
-        // Other users can read a process's arguments. URLs are sent through the channel.
+        // Web addresses are sent through the channel, not as arguments, because other users can read the arguments of a process.
         char* const arguments[] = {path.data(), nullptr};
         if (const int error = posix_spawn(&process_, path.c_str(), &files, nullptr, arguments, environ)) {
             log::error("Cannot start {}: {}", path, std::strerror(error));
@@ -52,7 +54,7 @@ public:
     ~Program() override {
         if (channel_ >= 0) close(channel_);
         if (process_ == 0) return;
-        kill(process_, SIGKILL); // a page that hangs must not stay over the game
+        kill(process_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
         waitpid(process_, nullptr, 0);
     }
     Program(const Program&) = delete;
@@ -63,6 +65,7 @@ public:
         flush();
     }
 
+    // Returns the next line from the program, or nullopt if no complete line has arrived.
     std::optional<std::string> hear() {
         flush();
         char bytes[4096];

@@ -12,7 +12,7 @@
 
 namespace rt {
 
-// All lengths are for the font size `size`. Texts with another size scale them.
+// All lengths in this class are for the font's own size. A text with a different font size must scale these lengths.
 class BitmapFont {
 public:
     struct Glyph {
@@ -58,7 +58,7 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    // Texture pixels per logical unit. The font's XML file uses pixels.
+    // Texture pixels per logical unit. All lengths in the font's XML file are in pixels.
     const double scale = glyphs->scale();
     font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale;
@@ -105,6 +105,7 @@ struct BitmapText::Lines {
         double width;
     };
 
+    // Places all letters in rows. If a row is wider than `room`, breaks it at the last space. Returns the rows.
     std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
         letters.clear();
         std::vector<Row> rows{{0, 0}};

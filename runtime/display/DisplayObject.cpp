@@ -34,7 +34,8 @@ void DisplayObject::setPivot(double x, double y) {
 double DisplayObject::width() const { return bounds().width; }
 double DisplayObject::height() const { return bounds().height; }
 
-// To measure the natural width, scaleX_ is set directly: subclasses may override setScaleX().
+// To measure the width at scale 1, changes scaleX_ without calling setScaleX(), because subclasses may override setScaleX(). A
+// mirrored object stays mirrored.
 void DisplayObject::setWidth(double width) {
     const double old = scaleX_;
     scaleX_ = 1;
@@ -69,7 +70,7 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// Keeps the pivot and the sign of scaleX_: setMatrix(matrix()) changes nothing.
+// Keeps the pivot and the sign of the x scale, so that setMatrix(matrix()) changes nothing.
 void DisplayObject::setMatrix(const Matrix& m) {
     const double side = scaleX_ < 0 ? -1 : 1;
     const double scaleX = side * std::hypot(m.a, m.b);
@@ -94,7 +95,8 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Stops at the nearest common ancestor: the matrix of an object above may have no inverse.
+// Converts coordinates through the nearest common ancestor. An object above this ancestor may have scale 0, so its matrix has no
+// inverse.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {
@@ -135,9 +137,9 @@ void DisplayObject::removeFromParent(bool dispose) {
 
 void DisplayObject::dispose() {
     if (disposed() || closing_) return;
-    closing_ = true; // keeps handlers of REMOVED from adding the object or its children again
+    closing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
-    removeFromParent(); // handlers must still find the object's children
+    removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
     tellRemovedFromStage();
     disposeContents();
     offAll();
@@ -150,12 +152,12 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 }
 
 void DisplayObject::dispatch(Event& event) {
-    // A handler may forward the event to another object, which changes `target`.
+    // A handler may dispatch the same event to another object. So remember the event's old target, and restore it at the end.
     Dispatcher* const outer = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
         notify(event);
     } else {
-        // A handler may remove the object from the tree.
+        // Collect the ancestors before the first handler runs, because a handler may remove the object from the tree.
         std::vector<DisplayPtr> road;
         for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
         for (const DisplayPtr& node : road) {
@@ -174,7 +176,8 @@ void DisplayObject::tellAdded() {
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // An earlier handler may have removed the node, or added it again.
+        // Skip the node if an earlier handler has removed it. If the handler has also added the node again, the node has already
+        // received the event.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
         node->staged_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

@@ -21,7 +21,7 @@ using DisplayPtr = std::shared_ptr<DisplayObject>;
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
-// A node of the display tree. A parent owns its children. After removal without dispose(), an object can be added again.
+// A node of the display tree. A parent owns its children. An object that was removed without dispose() can be added again.
 class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
     // The next four events are sent after the change: parent() already returns the new parent, or null.
@@ -90,7 +90,8 @@ public:
     void setBlend(Blend blend) { blend_ = blend; }
     FilterPtr filter() const { return filter_; }
     void setFilter(FilterPtr filter) { filter_ = std::move(filter); }
-    // Clip rectangle in local coordinates. Parts outside are not drawn and ignore touches.
+    // The clip rectangle, in local coordinates. Parts of the object and its children that lie outside are not drawn and ignore
+    // touches.
     const std::optional<Rect>& clip() const { return clip_; }
     void setClip(std::optional<Rect> clip) { clip_ = clip; }
 
@@ -99,18 +100,20 @@ public:
     bool onStage() const;
     bool isInside(const DisplayObject& ancestor) const; // also true if `ancestor` is this object
     void removeFromParent(bool dispose = false);
-    // Ends the object and its children, including their listeners, tweens and timers. They stay in memory until the end of the
-    // game step.
+    // Removes the object and its children for good, and stops their listeners, tweens and timers. The objects still exist until
+    // the end of the game step.
     virtual void dispose();
     bool disposed() const { return !alive(); }
 
-    // Returns the frontmost object at a point in local coordinates, or null. Skips hidden and untouchable objects.
+    // Returns the frontmost object of this subtree at a point in local coordinates, or null. Skips hidden and untouchable objects
+    // together with their children.
     virtual DisplayObject* hitTest(Point local);
 
     void dispatch(Event& event) override; // also notifies the ancestors if the event bubbles
     using Dispatcher::dispatch;
 
-    // Draws the object in local coordinates. The painter has already applied position, scale, rotation, alpha and clip rectangle.
+    // Draws the object in local coordinates. The painter has already applied the object's position, scale, rotation, alpha and
+    // clip rectangle.
     virtual void paint(Painter& painter) const = 0;
     template <class T = DisplayObject>
     std::shared_ptr<T> shared() {
@@ -134,6 +137,7 @@ private:
     virtual void disposeContents() {}
     void tellAdded();
     void tellRemoved();
+    // Sends REMOVED_FROM_STAGE to this object and its descendants if they have received ADDED_TO_STAGE before.
     void tellRemovedFromStage();
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;

@@ -34,7 +34,8 @@ struct Matrix {
     Matrix inverse() const;                      // if flat() is true, returns a matrix that maps every point to (0, 0)
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect bounds(const Rect& r) const;
-    // Moves `r` slightly, so that its top left corner appears on whole pixels. Rotating matrices change nothing.
+    // Moves `r` slightly, so that this matrix maps the top left corner of `r` to whole pixels. If the matrix rotates, returns `r`
+    // unchanged.
     Rect onWholePixels(const Rect& r) const;
     bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if rectangles stay axis-aligned
     bool flat() const { return a * d - b * c == 0; }                          // true if everything is scaled to a line or a point

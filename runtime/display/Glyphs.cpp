@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t mostBytes = std::size_t(8) << 20;
 
-// Keeps the gap between the parts of a letter: a bold "!" must not look like "I".
+// Keeps the gap between the parts of a letter open when a stroke makes the letter bolder, so that "!" does not look like "I".
 void keepApart(cairo_t* cr, double weight) {
     struct Part {
         double top = HUGE_VAL, bottom = -HUGE_VAL;
@@ -44,7 +44,8 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// Fills narrow contours, such as the holes of an "8". Cairo would leave a gap there.
+// Fills contours that are narrower than the stroke, such as the holes of an "8". Otherwise, cairo would leave a gap in the
+// middle.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

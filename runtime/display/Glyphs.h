@@ -9,7 +9,8 @@
 
 namespace rt {
 
-// A cache of rasterised letters. Drawing a letter's stroke is slow.
+// A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing a letter's
+// stroke is slow.
 class Glyphs {
 public:
     struct Mask {
@@ -17,7 +18,8 @@ public:
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
-    // Gap between the dot and the stem of a bold "i", as a multiple of the added line's width.
+    // Letters are made bolder by a line along their edge. The gap to keep between the dot and the stem of an "i" is this many
+    // times the line's width.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
@@ -40,7 +42,7 @@ private:
     std::size_t bytes_ = 0;
 };
 
-// Stores how much of each pixel is covered by letters, from 0 to 255.
+// Stores for each pixel of a text how much of the pixel is covered by letters, from 0 to 255.
 struct Coverage {
     Coverage(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
     void add(const Glyphs::Mask& mask, int x, int y);

@@ -4,7 +4,8 @@
 
 namespace rt {
 
-// A container with a fixed area. The player can touch it anywhere in this area, even between children.
+// A container that covers a fixed area even if it is empty. The player can touch it anywhere in this area, also between its
+// children.
 class Holder : public Sprite {
 public:
     Holder(double width, double height) : width_(width), height_(height) {}

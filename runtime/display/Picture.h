@@ -9,8 +9,8 @@ class Picture : public DisplayObject {
 public:
     explicit Picture(TexturePtr texture = {});
     TexturePtr texture() const { return texture_; }
-    // If `takeSize` is false, the new texture is stretched to the current size. A picture without a texture always takes the new
-    // size.
+    // If `takeSize` is false, the new texture is stretched to the picture's current size. A picture without a texture always
+    // takes the new texture's size.
     void setTexture(TexturePtr texture, bool takeSize = false);
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; } // each pixel is multiplied by this colour; white changes nothing

@@ -27,7 +27,7 @@ void Sprite::addAt(DisplayPtr child, int index) {
     }
     if (isInside(*child)) return log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
     child->removeFromParent();
-    // A handler of REMOVED may have moved or disposed of the child or this sprite.
+    // A handler of REMOVED may have added the child to another parent, or disposed of the child or this sprite.
     if (child->parent_ || child->closing_ || closing_ || isInside(*child)) return;
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
@@ -41,7 +41,7 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         children_.erase(place);
         child.parent_ = nullptr;
         child.tellRemoved();
-        if (dispose) child.dispose(); // even if a handler has added the child to another parent
+        if (dispose) child.dispose(); // dispose of the child even if a handler has added it to another parent
     } else if (dispose && !child.parent_) {
         child.dispose();
     }
@@ -103,7 +103,7 @@ Rect Sprite::boundsThrough(const Matrix& matrix) const {
     // If a subclass overrides localBounds(), use the bounds that it returns.
     if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
     Rect all;
-    // The rotated bounds of the whole sprite would be too large.
+    // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
     return all;
 }
@@ -124,7 +124,8 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    // The texture of a resting sprite must match the screen's pixels, or it looks blurred.
+    // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would
+    // look blurred.
     constexpr double movingBlur = 1.5; // while the sprite moves, its texture may be enlarged by this factor
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;

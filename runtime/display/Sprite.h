@@ -9,7 +9,8 @@ namespace rt {
 // A container of display objects, drawn from the first child (back) to the last (front).
 class Sprite : public DisplayObject {
 public:
-    // Adds the child in front of all others. Sends no events if the child is already in this sprite.
+    // Adds the child in front of all other children and removes it from its old parent. If this sprite is the old parent, sends
+    // no events.
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         addAt(child, childCount());
@@ -17,7 +18,7 @@ public:
     }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
-    // Removes the children with the indices `from` to `to` (inclusive). If `to` is -1, removes all from `from` on.
+    // Removes the children with the indices `from` to `to`, including `to`. If `to` is -1, removes all children from `from` on.
     void removeChildren(bool dispose = false, int from = 0, int to = -1);
     int childCount() const { return int(children_.size()); }
     DisplayObject* childAt(int index) const; // null if the index is out of range
@@ -28,7 +29,8 @@ public:
     void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // keeps the order of equal children
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
-    // Draws all children into one texture and shows this texture. Call freeze() again to redraw it.
+    // Draws all children into one texture and then shows this texture instead of the children. Call freeze() again to redraw the
+    // texture.
     void freeze(bool on = true);
     bool frozen() const { return frozen_; }
 
@@ -48,7 +50,7 @@ private:
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;
-    mutable bool frozenLost_ = false; // true if the graphics context was lost and the texture must be redrawn
+    mutable bool frozenLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
     mutable Rect frozenArea_;
     mutable double frozenScale_ = 0; // pixels of `frozenPicture_` per unit of the sprite
     mutable Matrix shownPlace_;      // matrixToRoot() when the sprite was last painted

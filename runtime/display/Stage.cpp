@@ -8,7 +8,7 @@
 namespace rt {
 namespace {
 
-// If the distance between two fingers changes by this fraction, their touches are not taps.
+// When the distance between two fingers has changed by this fraction, their touches no longer count as taps.
 constexpr double stray = 0.03;
 
 void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
@@ -93,9 +93,10 @@ void Stage::send(const Touch& touch) {
 void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Hover) return hover(at);
     if (phase == TouchPhase::Began) {
-        // The system may not have reported the end of an earlier touch.
+        // End an earlier touch with this id if the system has not reported its end.
         if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global);
-        // The system may have reported the touch also as a hovering mouse.
+        // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this
+        // object that the pointer has left it.
         if (id != Touch::mouse)
             tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
         DisplayObject& target = under(at);
@@ -130,7 +131,7 @@ void Stage::follow(int id) {
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
         TouchEvent event(end);
-        event.bubbles = false; // this loop already notifies each object
+        event.bubbles = false; // do not bubble, because this loop sends an event to each object that has left the stage
         node->dispatch(event);
     }
 }

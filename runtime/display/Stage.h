@@ -17,12 +17,13 @@ public:
     Sprite& overlay() { return *above_; }   // a layer in front of the game, for the launcher, alerts and the web view
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
-    // Returns an image of the whole stage, or only of the object `of`.
+    // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object.
     Bitmap snapshot(const DisplayObject* of = nullptr);
 
     // The game window and the tests report input with the following functions.
     void resize(int width, int height);
-    // If the touched object leaves the stage, the touch continues with its nearest ancestor on the stage.
+    // If the touched object leaves the stage, the touch continues with its nearest ancestor on the stage. So a list keeps
+    // scrolling when the touched row is removed.
     void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
     void zoom(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch

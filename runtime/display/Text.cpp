@@ -15,11 +15,13 @@ namespace {
 
 constexpr double largestPicture = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// `finest` to `coarsest`: how far a text's texture is stretched while the text's scale changes.
+// While a text's scale changes, its texture is stretched by factors from `finest` to `coarsest`. Beyond these factors, the
+// texture is redrawn.
 constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 } // namespace
 
+// The laid out lines and the texture of a text, which are kept between frames.
 struct Text::Drawn {
     std::optional<TextLayout> textLayout;
     std::vector<TextEffect> effects;
@@ -41,7 +43,8 @@ struct Text::Drawn {
         return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
     }
 
-    // Whole pixels keep a resting text sharp, but would make a moving text jerky.
+    // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
+    // make a moving text jerky.
     Rect areaAt(const Matrix& place) {
         const bool rests = std::exchange(shownPlace, place) == place;
         return rests ? place.onWholePixels(area) : area;
@@ -58,11 +61,12 @@ struct Text::Drawn {
         scale = std::min(wanted, largestPicture / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
         const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1,
                   neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
-        // Reuse the texture: a changing number has another width in almost every frame.
+        // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
-        // Whole pixels keep the lines from shaking when they are redrawn.
+        // Place the texture at a whole number of pixels from the box's corner, so that the lines do not shake when they are
+        // redrawn.
         area = {std::floor(paintedBounds.x * scale) / scale, std::floor(paintedBounds.y * scale) / scale, width / scale,
                 height / scale};
         if (reused)
@@ -144,7 +148,8 @@ Rect Text::localBounds() const {
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;
-    // A shrunk text stays in its box: no need to lay out the lines.
+    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, check only the box, which saves laying out the
+    // lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
@@ -156,7 +161,7 @@ void Text::paint(Painter& painter) const {
         const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * coarsest;
         drawn.effects = effects_;
         const TexturePtr before = drawn.texture;
-        // While a text grows, a larger texture can be used for longer.
+        // Draw a growing text larger than needed, so that the texture can be used for longer.
         drawn.draw(grows ? scale * growthAhead : scale);
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {

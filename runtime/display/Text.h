@@ -25,7 +25,8 @@ struct TextFormat {
     bool operator==(const TextFormat&) const = default;
 };
 
-// An outline, glow or shadow of a text's letters. Each effect also surrounds all earlier effects.
+// An outline, glow or shadow of the letters of a text. If a text has several effects, each effect surrounds the letters and all
+// earlier effects.
 struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
     Color color = 0;
@@ -33,7 +34,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // Gradient of a glow or shadow: position (0: outer edge, 1: strongest part), colour and alpha. Empty: no gradient.
+    // Colour gradient of a glow or shadow: the position, colour and alpha of each stop. Position 0 is the outer edge, 1 is the
+    // strongest part. Empty: no gradient.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -41,7 +43,7 @@ struct TextEffect {
 
 class TextLayout;
 
-// A text in a vector font, laid out in a box. Letters may extend beyond the box.
+// A text in a vector font, laid out in a box. Letters that extend beyond the box are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -82,15 +84,17 @@ private:
 // - embolden: width of a stroke that makes the letters bolder, as a fraction of the font size
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
-// Bitmap fonts are registered by name. Existing texts switch to a new font with the same name, but keep an unregistered font.
+// Bitmap fonts are registered by name. If another font gets the same name, texts switch to the new font. Unregistering a font
+// does not change existing texts.
 class BitmapFont;
-// `descriptorXml` uses the AngelCode format. Returns null and logs a warning if the font cannot be made.
+// `descriptorXml` is a font description in the AngelCode XML format. Logs a warning and returns null if the description is
+// invalid or the texture is missing.
 std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml);
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// A text in a bitmap font. Can share a draw call with neighbouring pictures. `size` -1: the font's own size.
+// A text in a bitmap font. It can share a draw call with neighbouring pictures. With size -1, the text has the font's own size.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);

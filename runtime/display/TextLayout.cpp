@@ -22,7 +22,7 @@ namespace rt {
 namespace {
 
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
-// A text may be this much higher than its box, as a fraction of the font size.
+// A text may exceed the height of its box by this fraction of the font size, because the top and bottom of a line are empty.
 constexpr double slack = 0.2;
 constexpr double smallestSize = 5;                     // the smallest font size that TextFit::Shrink uses
 constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
@@ -34,7 +34,7 @@ struct Font {
     double embolden = 0; // width of a stroke that makes letters bolder, as a fraction of the font size
 };
 
-// The default font. Its tracking includes the width of the stroke.
+// The game's default font. The stroke makes the letters wider, so the tracking includes the stroke's width.
 const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
@@ -45,7 +45,7 @@ public:
         warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
-        // With rounded positions, the scale would influence where a text breaks into lines.
+        // Do not round the positions of letters. Otherwise the scale would influence where a text breaks into lines.
         pango_context_set_round_glyph_positions(context_, false);
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
@@ -75,7 +75,8 @@ public:
         if (pattern) FcPatternDestroy(pattern);
     }
 
-    // Returns the font for a format. `tracking` and `embolden` only suit the font's own weight.
+    // Returns the font for a format. If the format asks for a different weight than the font's own, the font's `tracking` and
+    // `embolden` are not used.
     Font find(const TextFormat& format) const {
         const auto known = named_.find(format.font);
         Font font = known != named_.end() ? known->second : Font{format.font.empty() ? softLettering.family : format.font};
@@ -89,7 +90,7 @@ public:
     Glyphs& glyphs() { return glyphs_; }
 
 private:
-    // The system silently replaces a missing font, and all texts then look slightly wrong.
+    // Logs an error if a font is missing, because the system silently uses another font, and all texts then look slightly wrong.
     static void warnWithout(const std::string& family) {
         FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
         FcObjectSet* nothing = FcObjectSetCreate();
@@ -143,7 +144,7 @@ struct TextLayout::Lines {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
     }
 
-    // Returns the last character of a line without a space or line break. Not for the last line.
+    // Returns the last character of a line, not counting a space or line break. Do not call this for the last line.
     char endOf(int line) const {
         const char* const text = pango_layout_get_text(layout.get());
         int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
@@ -151,9 +152,10 @@ struct TextLayout::Lines {
         return text[end];
     }
 
-    // Returns true if the last line is short and does not begin a new sentence.
+    // Returns true if the last line is much shorter than the longest line and does not begin a new sentence.
     bool endsShort() const {
-        // String lengths instead of widths: a countdown must not change the line breaks.
+        // Compare the lengths of the strings, not the widths, so that a countdown at the end of a text does not change the line
+        // breaks.
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
             last = pango_layout_get_line_readonly(layout.get(), i)->length;
@@ -168,7 +170,8 @@ struct TextLayout::Lines {
         return false;
     }
 
-    // Makes the text narrower until the last line is long enough and no line ends with a hyphen.
+    // Makes the text narrower until the last line is long enough and no line ends with a hyphen. Stops before the text would need
+    // an additional line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
@@ -184,6 +187,7 @@ struct TextLayout::Lines {
         }
     }
 
+    // Calls visit(font, letter, place) for every visible letter. `place` is the position of the letter's origin in the box.
     template <class Visit>
     void eachLetter(const Visit& visit) const {
         for (int i = 0; i < count(); ++i) {
@@ -226,7 +230,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // With kerning, the stroked digits of "21" would touch.
+        // Turn off kerning, because it is made for letters without a stroke. With the stroke, the digits of "21" would touch.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);
@@ -236,7 +240,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     lines.blank = text.find_first_not_of(" \t\r\n") == std::string::npos;
 
     const bool wraps = format.wrap && fit != TextFit::GrowBoth;
-    // With TextFit::Shrink, a smaller font size is better than a broken word.
+    // With TextFit::Shrink, the font size is reduced before a long word is broken.
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
         const int count = lines.count();
@@ -314,6 +318,7 @@ Tone tone(Color color, double alpha) {
     return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
 }
 
+// Returns a table with the colours of a glow. The index in the table is the glow's strength at a pixel, from 0 to 255.
 std::array<Tone, 256> tones(const TextEffect& effect) {
     std::array<Tone, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
@@ -359,7 +364,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         std::uint32_t& pixel = picture.pixels()[i];
         const Tone& t = table[std::size_t(glow)];
         const float alpha = float(pixel >> 24) / 255;
-        // An inner glow lies in front of the letters, an outer glow behind them.
+        // Draw an inner glow in front of the letters, and an outer glow behind them.
         const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
         const auto part = [&](int shift, float added) {
             return std::uint32_t(std::min(float(pixel >> shift & 255) * theirs + added * ours + 0.5F, 255.0F)) << shift;
@@ -418,7 +423,7 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
     }
 }
 
-// Draws only letters with their own colours, such as emoji.
+// Draws only the letters that have their own colours. These are emoji, for example in a player's name.
 void TextLayout::drawColoured(Bitmap& into, Point corner, double scale) const {
     lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
         if (!isColoured(font)) return;

@@ -7,12 +7,13 @@
 
 namespace rt {
 
-// Line height above and below the baseline, divided by the font size. The same for all fonts.
+// The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
+// equally high.
 struct LineMetrics {
     static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
 };
 
-// Lays out a text in lines within a box. All lengths are in the units of the box.
+// A text that is laid out in lines within a box. It can be drawn at any scale. All lengths are in the units of the box.
 class TextLayout {
 public:
     TextLayout(const std::string& text, const TextFormat& format, TextFit fit, double width, double height);
@@ -25,7 +26,7 @@ public:
 
     // Returns an area that contains all letters with their effects.
     Rect paintedBounds(const std::vector<TextEffect>& effects, double scale) const;
-    // `scale`: pixels per unit. The top left pixel of `into` shows the point `corner` of the text box.
+    // Draws the text at `scale` pixels per unit. The bitmap's top left pixel shows the point `corner` of the text box.
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:

@@ -10,13 +10,14 @@ class Sprite;
 
 enum class TouchPhase { Hover, Began, Moved, Ended };
 
-// One finger or the mouse. Moving the finger to another object does not change the target.
+// One finger or the mouse. The target is the object on which the touch began, even if the finger moves to another object.
 struct Touch {
     static constexpr int mouse = 0; // the id of the mouse; the ids of fingers start at 1
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // the current position, and the position at the touch's previous event, in stage pixels
-    // true if the touch does not count as a tap, for example in a pinch
+    // True if the touch does not count as a tap: the system ended the touch, its target left the stage, or the touch is part of a
+    // pinch.
     bool cancelled = false;
     Weak<DisplayObject> target;
 
@@ -25,7 +26,8 @@ struct Touch {
     bool isOn(const DisplayObject& object) const; // true if the touch hits the object or one of its descendants
 };
 
-// Sent when a touch begins, moves or ends, or the mouse hovers over an object. Bubbles to the root.
+// Sent whenever a touch begins, moves or ends, or the mouse pointer hovers over an object. The event bubbles from the target to
+// the root.
 class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
@@ -37,10 +39,12 @@ public:
     bool hovers() const { return touch.phase == TouchPhase::Hover && !left; }
 };
 
-// Sent when two fingers on an object move apart or together, or for the mouse wheel.
+// Sent when two fingers on an object move apart or together, or when the mouse wheel is turned while the pointer is over the
+// object.
 class PinchEvent : public Event {
 public:
-    // First sent to the innermost listening object under both fingers. Then the event bubbles.
+    // A pinch is first sent to the innermost object that is under both fingers and listens for this event. Then the event
+    // bubbles.
     static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
     Point centre;  // stage pixels

@@ -19,7 +19,7 @@ struct FreeDecoder {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
-// Caches the decoders. Creating a decoder takes longer than decoding a full-screen picture.
+// Keeps one decoder for each block size, because creating a decoder takes longer than decoding a full-screen picture.
 astcenc_context* decoderFor(const Header& file, unsigned threads) {
     static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
@@ -57,7 +57,7 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     astcenc_context* const context = decoderFor(file, threads);
     if (!context) return {};
 
-    // The first access to new memory is slow. The decoding threads share this work.
+    // Leave the memory uninitialised. The first access to new memory is slow, so let the decoding threads share this work.
     auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(std::size_t(file.width) * std::size_t(file.height));
     void* slice = pixels.get();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};

@@ -15,7 +15,7 @@ struct Header {
 };
 
 std::optional<Header> readHeader(std::string_view file); // returns no value if the data is damaged
-// Decodes on several CPU cores. Returns 0xAARRGGBB values, or null if the data is damaged. Not thread-safe.
+// Decodes the pixels on several CPU cores. Returns 0xAARRGGBB values, or null if the data cannot be decoded. Not thread-safe.
 std::unique_ptr<std::uint32_t[]> decode(const Header& file);
 
 } // namespace rt::astc

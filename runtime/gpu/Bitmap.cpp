@@ -139,7 +139,8 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// A moving average over `whole` pixels on each side, plus one pixel with the smaller weight `part`.
+// A moving average over `whole` pixels on each side. One more pixel on each side has the smaller weight `part`, so that an
+// animated blur changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;
@@ -160,6 +161,7 @@ void meanAcross(float* line, int count, int step, const Window& window, std::vec
     }
 }
 
+// Averages each pixel with the pixels above and below it. Works row by row, because the pixels are stored in rows.
 void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
     const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
     buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
@@ -180,7 +182,8 @@ void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, 
 
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    // Three moving averages are nearly a Gaussian blur, but equally fast for every radius.
+    // Applying a moving average three times gives nearly the same result as a Gaussian blur, but takes the same time for every
+    // radius.
     const auto radius = [](double blur) {
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
@@ -212,7 +215,7 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Prevents a small file from making the decoder allocate gigabytes of memory.
+// Must be called before the pixels are decompressed. Otherwise a small file could make the decoder allocate gigabytes of memory.
 void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
     if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
         throw Refusal(fmt::format("a side is longer than {} pixels", largestSide));
@@ -247,7 +250,8 @@ Bitmap decodePng(std::string_view data, int largestSide) {
 }
 
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // The JPEG loader accepts a truncated file and fills the missing part with grey.
+    // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
+    // grey.
     if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));

@@ -29,7 +29,8 @@ public:
     void clear();
     bool transparent() const; // true if all pixels are fully transparent
 
-    // Pixels of a rectangle, row by row. Unlike in pixels(), the colours are not premultiplied by alpha.
+    // The next two functions read and write the pixels of a rectangle, row by row. The colours are not premultiplied by alpha,
+    // unlike in pixels().
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
@@ -40,7 +41,7 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// Decodes a PNG or JPEG file. Returns no value if the data is damaged or a side is too long.
+// Decodes a PNG or JPEG file. Returns no value if the data is damaged, or if a side is longer than `largestSide` pixels.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

@@ -20,7 +20,8 @@ using Surface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>
 using Context = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Release<cairo_pattern_destroy>>;
 
-// The surface or context uses the bitmap's pixels. Destroy it before you read them.
+// These functions return a cairo surface or context that uses the bitmap's pixels. Destroy the surface or context before you read
+// the pixels.
 Surface surfaceOf(const Bitmap& bitmap);
 Context contextOn(Bitmap& bitmap);
 
@@ -29,7 +30,8 @@ inline void setColor(cairo_t* cr, Color color, double alpha = 1) {
     cairo_set_source_rgba(cr, double(color >> 16 & 255) / 255, double(color >> 8 & 255) / 255, double(color & 255) / 255, alpha);
 }
 
-// `plane` contains `channels` values per pixel. A shape grows by about `blurX` and `blurY` pixels on each side.
+// Blurs a picture. `plane` contains `channels` values for each pixel. `blurX` and `blurY` are roughly the number of pixels by
+// which a shape grows on each side.
 constexpr double blurToSigma = 0.41; // converts `blurX` and `blurY` to the standard deviation of the blur
 void blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY);
 

@@ -11,9 +11,9 @@ namespace rt {
 namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
-// From this number of pixels on, drawing an opaque quad without blending saves time.
+// An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double bigQuad = 256 * 256;
-constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels
+constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -76,12 +76,13 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     const std::vector<Box> parts = changedParts(pass);
-    // `captured_`: new textures of frozen sprites (see Sprite::freeze). They may not be visible yet.
+    // The new textures of frozen sprites (see Sprite::freeze) must be drawn even if the sprites are not visible yet.
     const bool changed = !parts.empty() || !captured_.empty();
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Nothing needs to be drawn behind opaque pixels. Finding them takes too long with a graphics card.
+        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card,
+        // reading the pixels would take too long.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -133,7 +134,8 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         if (turned || (filter && filter->mask)) {
             paintGroup(object, filter.get(), turned ? clip : std::nullopt);
         } else {
-            // No off-screen target is needed: the shader changes the colours of each quad.
+            // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each
+            // quad while it draws the quad.
             if (filter && filter->colors != sameColors) {
                 Effect effect{filter->colors};
                 if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
@@ -152,7 +154,7 @@ int Canvas::effectFor(const Effect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Paints an object with a mask or a rotated clip rectangle, and its children.
+// Paints an object that has a mask or a rotated clip rectangle, together with its children.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
     inside.place = state_.place;
@@ -176,7 +178,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     }
     state_.effect = effect == Effect{sameColors} ? -1 : effectFor(effect);
 
-    // A single quad can be masked while it is drawn. Anything else is first drawn off-screen.
+    // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen.
     if (group.vertices.size() == 4 && !turnedClip && group.calls[0].effect < 0 && group.calls[0].clip == inside.clip &&
         group.calls[0].blend != Blend::Erase) {
         const Call& call = group.calls[0];
@@ -203,7 +205,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    // Draw nothing outside the off-screen picture: OpenGL would repeat its edge pixels.
+    // A rotated clip rectangle may be larger than the off-screen picture. Draw nothing outside the picture, because OpenGL would
+    // repeat the pixels at the picture's edge.
     state_.clip = drawn;
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
@@ -245,7 +248,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
-    // The part of `area` without the trimmed margins.
+    // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
     const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy};
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
@@ -255,7 +258,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
         sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
-    // If texture and screen pixels match, Sampling::Exact looks like Smooth and is twice as fast.
+    // If each texture pixel fills exactly one screen pixel, Sampling::Exact looks the same as Smooth and is twice as fast.
     if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact;
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     if (!storage.cover.empty() && place.upright()) {
@@ -271,7 +274,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// Stores the opaque area of the next quad if it is the largest in this pass.
+// Must be called before emit(). Stores the opaque part of the next quad if it is the largest opaque part in this pass.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
@@ -293,7 +296,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     Blend blend = state_.blend;
     if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
         blend = Blend::None;
-        // If the quad covers the whole pass, all earlier quads are hidden.
+        // If the quad covers everything that this pass can draw, drop all earlier quads, because they are hidden.
         const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                              (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
@@ -303,7 +306,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // For a premultiplied colour with alpha 0, normal blending equals Blend::Add.
+    // If a premultiplied colour has alpha 0, normal blending simply adds it to the screen. So a quad with Blend::Add can share a
+    // draw call with normal quads.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -320,18 +324,19 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
 }
 
+// Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
     if (!pass_->calls.empty()) {
         Call& last = pass_->calls.back();
-        // If the quad's own clip cuts nothing off, a larger clip works too.
+        // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
         const bool fits = last.clip == clip || (within && last.clip.holds(clip));
         if (fits && last.blend == blend && last.effect == effect) {
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
             index = int(found - last.slots.begin());
             if (found != end) return last;
-            // Large quads get their own draw call: with a single texture, the shader is faster.
+            // Start a new draw call for a very large quad, because draw calls with a single texture use a faster shader.
             if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
                 last.slots[std::size_t(last.slotCount++)] = slot;
                 return last;
@@ -404,7 +409,8 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// With several textures per draw call, a software renderer often recompiles the shader. This takes 0.1 s.
+// In software rendering, each draw call uses a single texture. Otherwise, the software renderer would often have to compile the
+// shader again, which takes 0.1 s.
 void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
@@ -425,7 +431,8 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // `sx` and `sy` differ from 1 only for frozen sprites that are too large for a texture.
+    // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::freeze) that is too large for a texture and was
+    // therefore scaled down.
     const double sx = double(pass.target.width) / (area.right - area.left),
                  sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);

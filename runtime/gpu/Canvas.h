@@ -34,7 +34,8 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Draws the output of `paint` into a part of the target. Returns false if nothing has changed.
+    // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
+    // returns false.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
     void forget() { last_ = {}; } // forces the next record() to draw everything
@@ -87,7 +88,8 @@ private:
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
     };
-    // The draw calls for one target. Frozen sprites and most masked objects have their own pass.
+    // The draw calls for one target. Frozen sprites (see Sprite::freeze) and most objects with a mask have their own pass, which
+    // draws them off-screen.
     struct Pass {
         Box clip; // nothing is drawn outside this rectangle
         Target target;

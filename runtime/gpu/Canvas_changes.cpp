@@ -6,12 +6,13 @@
 #include <span>
 #include <utility>
 
-// Finds the parts of the render target that differ from the last frame.
+// Finds the parts of the render target that must be drawn again, by comparing the quads of this frame and the last frame.
 namespace rt {
 
 namespace {
 
-// Drawing an additional part takes as much time as drawing `pixelsOfAPart` pixels.
+// At most `mostParts` separate parts of the target are drawn again. Each additional part takes as much time as drawing
+// `pixelsOfAPart` pixels.
 constexpr std::size_t mostParts = 8;
 constexpr double pixelsOfAPart = 64 * 64;
 
@@ -43,7 +44,7 @@ bool covers(const Corners& at, const Canvas::Box& part) {
            bottom >= float(part.bottom);
 }
 
-// Returns the boxes of all quads that were added, removed, changed or reordered.
+// Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
 template <class Trace>
 std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
@@ -67,7 +68,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // Find the longest sequence of quads in unchanged order (longest increasing subsequence of `origin`).
+    // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
     std::vector<std::size_t> ends, previous(now.size(), none); // ends[n]: the last quad of a sequence with n + 1 quads
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
@@ -89,6 +90,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     return changed;
 }
 
+// Adds a box to the parts that must be drawn again. Joins two parts if this saves time, or if there are too many parts.
 void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
     parts.push_back(box);
@@ -138,7 +140,7 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
-            // A change of the clip rectangle must change `look` too.
+            // Include the visible part of the quad, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixed(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
@@ -150,6 +152,8 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
     return traces;
 }
 
+// Returns the parts of the target that have changed since the last frame, for example the old and the new area of a moving
+// button.
 std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
@@ -171,7 +175,8 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Removes the area `hidden` from large quads, such as a background. An opaque quad will cover it.
+// Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad that covers
+// this area is added.
 void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
         const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);
@@ -188,6 +193,7 @@ void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     }
 }
 
+// Returns a copy of a pass with only those quads that are visible in `part`.
 Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
     Pass piece;
     piece.clip = part;

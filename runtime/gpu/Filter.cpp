@@ -21,7 +21,8 @@ std::shared_ptr<Filter> Filter::saturation(double amount) {
     return withColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
 }
 
-// Draws everything in shades of `color`. An `amount` below 1 keeps part of the old colours.
+// Returns a filter that draws everything in shades of `color`. Dark parts stay dark. If `amount` is below 1, part of the old
+// colours remains.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     std::array<double, 20> m{};
     const double light[] = {red * amount, green * amount, blue * amount};

@@ -10,7 +10,7 @@ namespace rt {
 
 enum class Blend { Normal, None, Add, Screen, Multiply, Erase };
 
-// Changes the colours of a display object and its children. Can also mask them with a texture.
+// Changes the colours of a display object and its children, and can mask them with the alpha of a texture.
 struct Filter {
     // A matrix with 4 rows of 5 factors. Each row calculates one channel of the new colour (red, green, blue, alpha):
     //   new channel = f0 * red + f1 * green + f2 * blue + f3 * alpha + f4

@@ -11,12 +11,13 @@ namespace rt {
 
 namespace {
 
-// Number of mipmap levels. In smaller copies, neighbouring pictures of an atlas would mix.
+// Number of smaller copies (mipmap levels) of each texture. In even smaller copies, neighbouring pictures of an atlas would mix.
 constexpr GLint copies = 2;
-constexpr GLint neededTexture = 4096;      // largest side of an atlas in pixels; the graphics card must support it
+constexpr GLint neededTexture = 4096;      // pixels per side of the largest atlases; the graphics card must support this size
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
 
-// Not a smart pointer: static objects may still release textures after its destruction.
+// This is a plain pointer, because static objects may still release textures after main() has returned. A smart pointer could
+// already be destroyed then.
 Gpu* theGpu = nullptr;
 unsigned contextsMade = 0;
 
@@ -26,6 +27,7 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
     return swapped;
 }
 
+// Returns a picture of half the size. Each new pixel is the average of four old pixels.
 std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
     constexpr std::uint32_t even = 0xff00ff, round = 0x20002; // two colour channels are added at once, to save time
     const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
@@ -125,7 +127,7 @@ GLuint compile(GLenum type, const std::string& source) {
 Gpu* Gpu::current() { return theGpu; }
 
 std::set<Texture::Storage*>& Gpu::storages() {
-    // Never deleted: static objects may still release textures while the program ends.
+    // The set is never destroyed, because static objects may still release textures while the program ends.
     static auto* const all = new std::set<Texture::Storage*>;
     return *all;
 }
@@ -204,7 +206,8 @@ bool Gpu::start() {
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
         const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
-        // Fix the mipmap level: the driver would choose the smaller level too early.
+        // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
+        // blurred.
         if (fromCopy)
             for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
                 glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
@@ -226,7 +229,8 @@ void Gpu::loseContext() {
 }
 
 void Gpu::restoreTextures(bool onlyDrawn) {
-    // Keep all textures alive: an action set with Texture::onRestore may release textures.
+    // Keep all textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
+    // even its own texture.
     std::vector<std::shared_ptr<Texture::Storage>> living;
     for (Texture::Storage* storage : storages()) {
         if (onlyDrawn && !storage->isDrawn()) continue;
@@ -248,7 +252,7 @@ bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
-    // The window's rows start at the bottom, the framebuffer's rows at the top.
+    // Flip the frame vertically, because the window's rows start at the bottom and the framebuffer's rows start at the top.
     glBlitFramebuffer(0, 0, width, height, 0, top, right, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return true;
 }
@@ -333,7 +337,8 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     glGenTextures(1, &texture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    // Without this limit, a software renderer reserves memory for all levels and copies the pixels later.
+    // Set the number of mipmap levels before uploading the pixels. Otherwise a software renderer reserves memory for all possible
+    // levels and has to copy the pixels later.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
     writeLevel(texture, 0, width, height, pixels);
     return texture;
@@ -382,7 +387,7 @@ Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    // OpenGL returns red first. redFirst() swaps red and blue in both directions.
+    // OpenGL returns pixels with red first. redFirst() swaps red and blue, so it also converts them back.
     const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;

@@ -20,7 +20,8 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// How to read a texture: nearest pixel, interpolated, or interpolated at 1/2 or 1/4 of the size.
+// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with 1/2
+// and 1/4 of the size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
@@ -39,10 +40,12 @@ public:
     static void prepareWindow();
 
     void loseContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the textures
-    // Writes the pixels of all textures again. `onlyDrawn`: only textures into which something was drawn.
+    // Writes the pixels of all textures again, with the actions set by Texture::onRestore. If `onlyDrawn` is true, skips textures
+    // into which nothing was drawn.
     void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
-    // Stretches a frame to the window's size. Returns false if the window is multisampled: OpenGL then cannot copy.
+    // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled, because
+    // OpenGL then cannot copy.
     bool copyToWindow(GLuint framebuffer, int width, int height);
     void showWindow();
 
@@ -57,7 +60,8 @@ public:
     void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. hold(true) delays this, because recorded draw calls may still use them.
+    // Deletes a texture and its framebuffer. Between hold(true) and hold(false), the deletion is delayed, because recorded draw
+    // calls may still use the texture.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.

@@ -9,7 +9,8 @@ namespace rt {
 
 class DisplayObject;
 
-// Display objects draw through this interface. Consecutive quads with equal blend mode, clip and filter share a draw call.
+// The interface through which display objects draw. Consecutive quads share a draw call if they have the same blend mode, clip
+// rectangle and filter.
 class Painter {
 public:
     struct Counts {
@@ -17,24 +18,27 @@ public:
     };
 
     virtual ~Painter() = default;
-    // Paints an object with its own matrix, alpha, blend mode, filter and clip rectangle, if it is visible.
+    // Paints an object with its own matrix, alpha, blend mode, filter and clip rectangle. Does nothing if the object is hidden or
+    // its alpha is 0.
     virtual void paint(const DisplayObject& object) = 0;
     virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
-    // Draws the output of `paint` into a texture, if possible into `last`. Sets `area` to the covered rectangle. Returns null if
-    // nothing was drawn.
+    // Draws the output of `paint` into a texture, if possible into the texture `last`. Sets `area` to the rectangle that the
+    // texture covers. Returns null if `paint` draws nothing.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
-    // Pixels of the render target per unit of the current object. Texts are rendered at this resolution.
+    // Returns the number of pixels of the render target per unit of the current object. Texts and frozen sprites (see
+    // Sprite::freeze) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
     virtual const Counts& counts() const = 0;
 };
 
-// Draws an object into a texture or bitmap. `place` replaces the object's own position, scale and rotation.
+// These functions draw an object into a texture or a bitmap. `place` is used instead of the object's own position, scale and
+// rotation.
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height);
-// `area`: the part to draw, in the object's units. `scale`: pixels per unit.
+// `area` is the part of the object to draw, in the object's own units. `scale` is the number of pixels per unit.
 Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale = 1);
 
 } // namespace rt

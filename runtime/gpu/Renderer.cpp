@@ -14,7 +14,7 @@ namespace rt {
 
 namespace {
 
-// Draws nothing. For tests that need no pictures, and until startRenderer() is called.
+// Draws nothing. Used in tests of the game's rules, and before startRenderer().
 class NoRenderer final : public Renderer {
 public:
     Mode mode() const override { return Mode::None; }
@@ -52,7 +52,7 @@ public:
         return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
-    // Returns an unused canvas. A texture may be drawn while the screen is being drawn.
+    // Returns an unused canvas for drawing into a texture, which may happen while the screen is being drawn.
     Canvas& sideCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
@@ -93,7 +93,8 @@ public:
     }
 
 private:
-    // Draws everything again once a second: NVIDIA's driver may lose the contents of render targets.
+    // Draws everything again once a second, because NVIDIA's driver may lose the contents of render targets, for example while
+    // the device sleeps.
     void refresh() {
         const double second = std::floor(wallClock()); // the wall clock continues while the device sleeps
         if (std::exchange(refreshed_, second) == second) return;

@@ -9,7 +9,8 @@ namespace rt {
 
 class Stage;
 
-// Draws the stage with OpenGL ES 3. In Mode::None, nothing is drawn, and textures have no pixels.
+// Draws the stage with OpenGL ES 3, in a window or off-screen. In Mode::None, nothing is drawn, and textures have a size but no
+// pixels.
 class Renderer {
 public:
     enum class Mode { Window, Offscreen, None };
@@ -29,7 +30,7 @@ Renderer& renderer(); // draws nothing (Mode::None) until startRenderer() has su
 
 // Returns false and logs an error if there is no usable graphics context. `window` may be null in Mode::Offscreen.
 bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
-void prepareWindow(); // sets SDL's OpenGL attributes for the window that is created next
+void prepareWindow(); // sets the OpenGL attributes for SDL; call it before creating the window
 void stopRenderer();
 
 } // namespace rt

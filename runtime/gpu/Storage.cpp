@@ -66,7 +66,8 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
     hasCopies = whole;
 }
 
-// Decompresses the data in any case: mipmap levels cannot be made from compressed pixels.
+// Decompresses the data even if the graphics card supports the ASTC format, because mipmap levels cannot be made from compressed
+// pixels.
 void Texture::Storage::writeAstc(std::string_view data) {
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!Gpu::current() || !header) return;
@@ -104,10 +105,11 @@ void Texture::Storage::readSolid() {
     cover = largestSolid();
 }
 
+// Returns the largest opaque rectangle that consists of whole blocks of 16 x 16 pixels.
 Rect Texture::Storage::largestSolid() const {
     constexpr int block = 16;
     Rect largest;
-    // Number of consecutive opaque blocks in each column, from the current row upwards.
+    // For each column of blocks: the number of consecutive opaque blocks, counted from the current row upwards.
     std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
@@ -125,7 +127,8 @@ Rect Texture::Storage::largestSolid() const {
     return largest;
 }
 
-// Smooth sampling also reads the neighbouring pixels, so they must be opaque too.
+// Returns true if all pixels in the area and all pixels next to the area are opaque. The neighbouring pixels matter, because
+// smooth sampling also reads them.
 bool Texture::Storage::opaque(const Rect& pixels) const {
     if (solid.empty()) return false;
     const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);

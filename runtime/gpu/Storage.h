@@ -11,7 +11,7 @@ namespace rt {
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     struct Restore {
-        Texture texture; // its storage_ is null: the storage must not keep itself alive
+        Texture texture; // the region to restore; its storage_ is null, because otherwise the storage would keep itself alive
         std::function<void(const Texture&)> action;
     };
 
@@ -23,12 +23,13 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     void writeAstc(std::string_view data);
     void restore();     // writes lost pixels again, with the actions set by Texture::onRestore
     unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
-    // Returns true if the texture has mipmap levels. Render targets have none.
+    // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
+    // change too often.
     bool reduced();
     unsigned drawn(); // the framebuffer for drawing into the texture
     bool isDrawn() const { return framebuffer; }
     bool opaque(const Rect& pixels) const;
-    // Reads back the pixels to find the opaque ones. Call this after drawing into the texture.
+    // Reads the pixels from the GPU to find out which of them are opaque. Call this function after drawing into the texture.
     void readSolid();
 
     int width = 0, height = 0;
@@ -43,7 +44,7 @@ private:
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
     bool hasCopies = false;
-    // One bit per pixel; 1: opaque. Each row begins with a new element. Empty: not yet determined.
+    // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: not yet determined.
     std::vector<std::uint64_t> solid;
 };
 

@@ -15,14 +15,16 @@ namespace rt {
 class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
-// A picture on the GPU, or a region of it. Sizes are in logical units: pixels / scale().
+// A picture on the GPU, or a rectangular region of such a picture. Sizes are in logical units: the number of pixels divided by
+// scale().
 class Texture {
 public:
     struct Storage; // the pixels on the GPU; used only in runtime/gpu
 
     static TexturePtr fromBitmap(const Bitmap& bitmap, double scale = 1);
     static TexturePtr fromColor(double width, double height, Color color, double alpha = 1);
-    // Loads an ".astc" texture from the asset compiler. Returns null and logs an error if the data is damaged.
+    // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
+    // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
@@ -40,7 +42,8 @@ public:
     const Rect& frame() const { return frame_; }
     const Rect& pixels() const { return pixels_; } // the part of the GPU picture that this texture shows, in pixels
 
-    // Sets the action that writes lost pixels again. The action must not own a TexturePtr to this texture.
+    // Sets the action that writes this texture's pixels again after they were lost. If the action captured a TexturePtr to this
+    // texture, the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;

@@ -33,7 +33,7 @@ std::string& folder() {
     return path;
 }
 
-// Returns the class path, such as "ui.clips::TabButton" for the file "ui.clips/TabButton.svg".
+// Returns the class path of a file. For example, the file "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
 std::string classOf(const std::string& path) {
     auto relative = std::filesystem::path(path).lexically_relative(folder());
     std::string name = relative.replace_extension().generic_string();
@@ -61,7 +61,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
     Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
-        // The drawing is mirrored. Mirror the axis that results in the smaller rotation.
+        // The drawing is mirrored. Make either the x scale or the y scale negative, whichever results in the smaller rotation.
         if (std::abs(p.rotation) > 90)
             p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
         else
@@ -72,6 +72,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
 
 class SvgLayout final : public Layout {
 public:
+    // `node` is the root element of the drawing, or the element of a nested layout in the drawing.
     SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
         : file_(std::move(file)), node_(node), classPath_(std::move(classPath)), baseClass_(node.attribute("data-base").value()) {
         for (const auto child : node_.children())
@@ -105,6 +106,7 @@ public:
     }
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
+    // Calls `keep` for each part that is slow to render, in this layout and in its nested layouts from the same file.
     void offerSlowParts(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
@@ -166,6 +168,7 @@ private:
         child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
     }
 
+    // Reads the position, scale and size of a placeholder. The child's `width` and `height` already include the scale.
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";
@@ -188,7 +191,8 @@ private:
             put(child, placed(place * svg::linkMatrix(node, *linked)));
             child.classPath = child.layout->classPath();
         } else {
-            // Children with equal names need different class paths, by which their pictures are cached.
+            // Different children may have the same name. They need different class paths, because their pictures are cached by
+            // class path.
             const int before = ++named_[child.name];
             child.classPath = fmt::format("{}/{}{}", classPath_, child.name, before > 1 ? fmt::format("#{}", before) : "");
             if (const auto own = node.attribute("data-class")) child.classPath = own.value();
@@ -201,7 +205,8 @@ private:
         return true;
     }
 
-    // If the drawing scales the text, the child gets another font size instead of a scale.
+    // Reads a text with its box. If the drawing scales the text, the font size is changed instead, so that the child needs no
+    // scale.
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
@@ -257,7 +262,7 @@ private:
         }
     }
 
-    // The positions of the lines define the text's line spacing and vertical alignment.
+    // Reads the lines of the text in the drawing. Their positions define the line spacing and the vertical alignment of the text.
     static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
                           const Matrix& textPlace) {
         std::vector<double> baselines{svg::number(parts.text, "y")};
@@ -369,7 +374,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render linked drawings first: the drawings that contain them reuse their pictures.
+    // Render the linked drawings first. A drawing that contains them then reuses their pictures, and only the rest of this
+    // drawing is rendered.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

@@ -42,7 +42,8 @@ struct LayoutChild {
     std::vector<std::pair<std::string, std::string>> attributes;
 };
 
-// A layout from an SVG file and its linked files. The game shows one frame (alternative drawing) at a time.
+// A layout that was read from an SVG file and its linked files. The game shows one of its frames (alternative drawings) at a
+// time.
 class Layout {
 public:
     virtual ~Layout() = default;
@@ -62,15 +63,17 @@ public:
     virtual std::string svg(int frame) const = 0;
 };
 
-// Example of a class path: "ui.clips::TabButton" for ui.clips/TabButton.svg. Returns null if the file is missing or damaged.
+// Returns the layout with this class path, for example "ui.clips::TabButton" for the file ui.clips/TabButton.svg. Returns null if
+// the file is missing or damaged.
 LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // the default is the folder "layouts" beside the program
-void forgetLayouts();                     // clears the cache; loadLayout() then reads the files again
+void forgetLayouts();                     // clears the cache, so that loadLayout() reads the files again
+// Registers an action that forgetLayouts() will call, for example to clear a cache of data that was made from layouts.
 void onLayoutsForgotten(std::function<void()> action);
 
-// For the asset compiler: renders the parts with soft shadows. `anew` also replaces existing pictures. Returns the number of
-// rendered pictures.
+// For the asset compiler: renders the parts of layouts that have soft shadows, because this would take too long in the game.
+// Keeps existing pictures if `anew` is false. Returns the number of rendered pictures.
 int drawLinkedPictures(bool anew = false);
 
 } // namespace rt

@@ -88,7 +88,7 @@ std::string linkedPath(const File& file, pugi::xml_node image) {
 }
 
 std::string property(pugi::xml_node node, const char* name) {
-    // Some drawing programs write properties such as "fill" into the attribute "style".
+    // Some drawing programs write a property such as "fill" into the attribute "style" instead of the attribute "fill".
     for (std::string_view style = node.attribute("style").value(); !style.empty();) {
         const std::string_view rule = style.substr(0, style.find(';'));
         style.remove_prefix(std::min(style.size(), rule.size() + 1));
@@ -141,7 +141,7 @@ bool isDefinition(pugi::xml_node node) {
                                                  "mask",  "symbol",         "pattern",        "marker", "style",
                                                  "title", "desc",           "metadata"};
     const std::string_view name = node.name();
-    // Elements with a namespace prefix only contain data of the drawing program.
+    // If the element's name has a namespace prefix, the element only contains data of the drawing program.
     return std::ranges::find(kinds, name) != std::end(kinds) || name.find(':') != std::string_view::npos;
 }
 

@@ -12,19 +12,21 @@
 // Functions for reading the SVG files of layouts.
 namespace rt::svg {
 
-// Limit for <use> elements, which may refer to their own ancestors.
+// Limits how many <use> elements are followed in one drawing, because a <use> element may refer to one of its ancestors.
 constexpr int mostUses = 10'000;
 
-// A parsed SVG file. Stays in memory until forgetAll(), or while a layout uses it.
+// A parsed SVG file. The file stays in memory until forgetAll() is called, or longer if a layout still uses it.
 class File {
 public:
-    // Returns the parsed file, from the cache if possible. Returns null and logs an error if the file is missing or damaged.
+    // Returns the parsed file, from the cache if possible. If the file is missing or damaged, returns null and logs the file's
+    // name and the damaged line.
     static std::shared_ptr<const File> open(const std::string& path);
     static void forgetAll();
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    // A prefix for the ids of the file's elements. Ids stay unique when a drawing combines several files.
+    // Returns a prefix for the ids of the file's elements. The prefix keeps the ids unique when several files are combined into
+    // one drawing.
     const std::string& mark() const { return mark_; }
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;
@@ -40,11 +42,12 @@ private:
 };
 using FilePtr = std::shared_ptr<const File>;
 
-// Returns the path to which an <image> element links; empty: no link.
+// Returns the path of the file to which an <image> element in `file` links; empty: the element has no link.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
-// Returns a property such as "fill" from the `style` attribute, or else from the attribute `name`.
+// Returns the value of a property such as "fill". Looks in the element's `style` attribute first, then for an attribute `name`.
 std::string property(pugi::xml_node node, const char* name);
+// Like property(), but if the element does not have the property, returns the value of the nearest ancestor that has it.
 std::string inherited(pugi::xml_node node, const char* name);
 double number(pugi::xml_node node, const char* name, double fallback = 0);
 std::vector<double> numbers(std::string_view list);
@@ -54,7 +57,7 @@ bool isHidden(pugi::xml_node node);
 
 Matrix transform(std::string_view text);
 inline Matrix transform(pugi::xml_node node) { return transform(property(node, "transform")); }
-// Returns the transform from a drawing's viewBox to the viewport that shows the drawing.
+// Returns the transform from the viewBox of a drawing to the viewport of the <image> or <svg> that shows it.
 Matrix fitted(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio);
 Matrix linkMatrix(pugi::xml_node image, const File& linked);
 

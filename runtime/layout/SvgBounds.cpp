@@ -12,7 +12,7 @@ namespace rt::svg {
 
 std::string nameOf(pugi::xml_node node) {
     const std::string_view label = node.attribute("inkscape:label").value();
-    // Drawing programs give names like "instance1" to elements without a name.
+    // Ignore names like "instance1": drawing programs give them to elements that the artist has not named.
     return isFrame(node) || label.starts_with("instance") ? std::string() : std::string(label);
 }
 
@@ -35,7 +35,8 @@ TextParts textParts(pugi::xml_node node) {
 
 namespace {
 
-// Lets cairo measure an SVG path. librsvg returns too large bounds for rotated elements.
+// Converts an SVG path into a cairo path, so that cairo can measure it. librsvg would return too large bounds for rotated
+// elements.
 class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
@@ -46,9 +47,9 @@ public:
             if (std::isalpha(static_cast<unsigned char>(*at_)))
                 command = *at_++;
             else if (!command || std::toupper(command) == 'Z')
-                return; // the path is damaged: use only its beginning
+                return; // the path is damaged: use only the part that was read so far
             if (!step(command)) return;
-            // In SVG, more coordinates after a move command draw lines.
+            // In SVG, a move command can be followed by more coordinates, which draw lines.
             if (command == 'M') command = 'L';
             if (command == 'm') command = 'l';
         }
@@ -138,7 +139,7 @@ private:
         return !failed_;
     }
 
-    // SVG gives the arc's end points, but cairo needs its centre.
+    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre.
     void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
         if (rx == 0 || ry == 0 || end == here_) return line(end);
         // This matrix turns the ellipse into a circle.
@@ -253,7 +254,8 @@ private:
         return area;
     }
 
-    // Returns the bounds of an element's content. `place` is the transform to the result's coordinates.
+    // Returns the bounds of an element's content. `place` converts the element's inner coordinates to those of the returned
+    // rectangle.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
@@ -289,7 +291,7 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // With a matrix, cairo would convert the measured bounds back to the element's coordinates.
+        // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {

@@ -18,7 +18,7 @@ namespace rt::svg {
 
 namespace {
 
-constexpr double largestScale = 1.05; // above this scale, rendered pictures would look blurred
+constexpr double largestScale = 1.05; // rendered pictures are used up to this scale, because they would look blurred above it
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -73,7 +73,7 @@ class Composer {
 public:
     Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
-    // Ignores the layout's transform attribute, which only places the layout in its parent.
+    // Adds a layout. Ignores the layout's own transform attribute, which only says where the parent shows the layout.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)
@@ -111,8 +111,8 @@ private:
     using Names = std::vector<std::string_view>;
     struct Group {
         std::string tag;
-        Matrix place; // converts the group's units to the units of the whole drawing
-        bool plain;   // true if neither the group nor its parents have effects, such as opacity
+        Matrix place; // converts the units of the group's content to the units of the whole drawing
+        bool plain;   // true: neither the group nor its parents have effects such as opacity or filters
     };
 
     Matrix place() const { return groups_.empty() ? Matrix() : groups_.back().place; }
@@ -133,7 +133,8 @@ private:
         groups_.pop_back();
     }
 
-    // Adds a rendered picture. Later elements go into a new SVG document on top of the picture.
+    // Adds a rendered picture. To keep the drawing order, ends the current SVG document and starts a new SVG document after the
+    // picture.
     void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
         if (drawn_) {
             for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
@@ -170,13 +171,15 @@ private:
                 value = "#" + file.mark() + value.substr(1);
             else
                 value = prefixed(file, std::move(value));
-            // The drawing program hides all frames except the selected frame.
+            // The drawing program hides all frames except the selected frame. Make the requested frame visible.
             if (name == "style" && leftOut("display")) value += ";display:inline";
             if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
         }
         return all;
     }
 
+    // Adds the gradients, filters and other definitions of a file to the current SVG document, unless the document already
+    // contains them.
     void define(const File& file) {
         if (!defined_.insert(&file).second) return;
         ++solid_;
@@ -206,11 +209,12 @@ private:
         }
     }
 
-    // Adds an element of the visible drawing. For the parts of a definition, use element().
+    // Adds an element of the visible drawing. Ignores definitions, for example filters and masks. Use element() for the parts of
+    // a definition.
     void child(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool named = !nameOf(node).empty();
-        // Placeholders (rectangles) are never drawn. `withChildren_` decides on other named children.
+        // Placeholders (rectangles) are never drawn. Other named children are drawn only if `withChildren_` is true.
         if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return;
         if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
             open("<g" + attributes(file, node) + ">", transform(node));
@@ -260,7 +264,7 @@ private:
         }
     }
 
-    // Replaces a <use> element with a copy of its target, which this drawing may not contain.
+    // Replaces a <use> element with a copy of the element to which it refers, because this drawing may not contain that element.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
@@ -303,8 +307,8 @@ private:
     bool withChildren_;
     bool ready_;
     bool drawn_ = false;       // true if the current SVG document has visible content
-    int solid_ = 0;            // above 0 inside an element that must stay in one SVG document
-    int copies_ = 0;           // above 0 inside a copy for <use>, where ids are omitted
+    int solid_ = 0;            // above 0 inside an element that must not be divided between two SVG documents
+    int copies_ = 0;           // above 0 inside the copy of an element for <use>; ids are omitted there, so that they stay unique
     int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 

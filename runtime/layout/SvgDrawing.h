@@ -10,16 +10,19 @@
 
 namespace rt::svg {
 
-// One frame of a layout, ready to be drawn. Includes all linked files, because renderers do not follow nested links.
+// One frame of a layout, ready to be drawn. Includes the content of all linked files, because renderers do not follow links in a
+// linked file.
 class Drawing {
 public:
-    // `ready`: use the pictures that the asset compiler has rendered; false: only vector graphics.
+    // If `ready` is true, the drawing uses the pictures that the asset compiler has rendered. If `ready` is false, it consists
+    // only of vector graphics.
     Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
     std::string svg() const; // returns the drawing as an SVG document; only allowed if `ready` was false
 
-    // Called for each part that is slow to render. Save the result of `draw` under the file name `name`.
+    // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
+    // `name`.
     using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
     void offerSlowParts(const Keep& keep) const;
 
@@ -36,7 +39,7 @@ private:
     bool ready_;
 };
 
-// Sets the folder of the pictures from the asset compiler. Their names are hashes of their SVG sources.
+// Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.
 void setReadyFolder(std::string folder);
 // Returns the name of the rendered picture of `file`; empty: the asset compiler does not render this file.
 std::string readyName(const File& file);

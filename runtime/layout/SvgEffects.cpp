@@ -11,10 +11,10 @@ namespace rt::svg {
 
 namespace {
 
-// An intermediate image in a filter, described by its changes to the source drawing.
+// An intermediate image in a filter, described by the changes that were applied to the source drawing.
 struct Result {
     bool source = false; // true if the image is the unchanged source drawing
-    bool shaped = false; // true: has the shape of the source drawing; false: an area of one colour (feFlood)
+    bool shaped = false; // true if the image has the shape of the source drawing; false for an area of one colour (feFlood)
     bool coloured = false;
     double blurX = 0, blurY = 0, x = 0, y = 0, spread = 0;
     Color color = 0;
@@ -71,7 +71,7 @@ private:
             const Result other = input(node, "in2", before);
             const std::string_view mode = node.attribute("operator").value();
             if (mode == "in" && (result.shaped != other.shaped)) {
-                // An area of one colour (feFlood) gives its colour to the shape.
+                // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
                 Result shape = result.shaped ? result : other;
                 const Result& flood = result.shaped ? other : result;
                 shape.source = false, shape.coloured = true, shape.color = flood.color, shape.alpha *= flood.alpha;
@@ -155,8 +155,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     flatten(whole, parts);
     Rect all;
     for (const Result* part : parts) {
-        if (!part->shaped) return area; // the filter fills the whole area with a colour
-        // Renderers use three box blurs, which extend a shape by 2.83 standard deviations.
+        if (!part->shaped) return area; // the filter is not a glow or shadow: it fills the whole area with a colour
+        // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
         const double reachX = (part->blurX * 2.83 + part->spread) * scale, reachY = (part->blurY * 2.83 + part->spread) * scale;
         const Point shift = place.apply({part->x, part->y}) - place.apply({});
         all =

@@ -7,14 +7,16 @@
 
 namespace rt::svg {
 
-// A text effect from a <filter> element. `plain`: a blur without a colour, stored as a glow.
+// A text effect that was read from a <filter> element. A blur without a colour is stored as a glow with `plain` = true.
 struct Effect : TextEffect {
     bool plain = false;
 };
-// Converts a <filter> element into text effects. The effect nearest to the letters comes first.
+// Converts a <filter> element that consists of blurs, floods, offsets and merges into text effects. The effect that is nearest to
+// the letters comes first.
 std::vector<Effect> effects(pugi::xml_node filter);
 
-// Returns `area` with the filter's blurs and shadows. `place` converts the filter's units to the units of `area`.
+// Returns the area that a drawing covers with the filter. `area` is the area without the filter. `place` converts the filter's
+// units to the units of `area`.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place);
 
 } // namespace rt::svg

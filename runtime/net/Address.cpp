@@ -40,7 +40,7 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Cuts off `text` at the position `mark`. Returns what follows the character at `mark`.
+// Shortens `text` to the part before the position `mark`. Returns the part after the character at this position.
 std::string cutAt(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);

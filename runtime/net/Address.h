@@ -7,7 +7,7 @@ namespace rt {
 
 class Value;
 
-// Splits a URL as browsers do: "\" counts as "/", and text in front of "@" does not belong to the host.
+// The parts of a URL. Splits the URL as browsers do: "\" counts as "/", and text before an "@" does not belong to the host.
 struct Address {
     std::string scheme, host; // in lower case
     std::string port;         // empty: the scheme's default port
@@ -15,9 +15,9 @@ struct Address {
 
     explicit Address(std::string_view url);
     bool isWebPage() const { return scheme == "http" || scheme == "https"; }
-    // true if scheme, host and port equal those of `place`, and the path starts with the path of `place`
+    // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
     bool isWithin(const Address& place) const;
-    // true if nobody can read the data on its way: https, or a server on this machine
+    // true if nobody else can read data sent to this address, because it uses https or the server runs on this machine
     bool isSecure() const;
 };
 

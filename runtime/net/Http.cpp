@@ -15,7 +15,7 @@ namespace rt {
 
 namespace {
 
-RequestId lastId = 0; // never reused: late results of a cancelled request must be ignored
+RequestId lastId = 0; // ids are never reused, so that the game can ignore late results of a cancelled request
 std::function<double(const HttpRequest&)> answerDelay;
 
 class Requests : public Http {
@@ -89,7 +89,7 @@ private:
         Done done;
         Progress progress;
         bool isFile = false, tooLate = false;
-        double heardAt = 0; // earliest game time for delivering the result, in milliseconds; see delayAnswers()
+        double heardAt = 0; // earliest game time, in milliseconds, at which the result may be delivered; see delayAnswers()
     };
 
     static void fail(RequestId id, bool unsent) {

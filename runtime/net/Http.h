@@ -24,7 +24,8 @@ struct HttpRequest {
     double idleTimeout = 30'000; // the request fails if no data is sent or received for this many milliseconds
     bool allowFile = false;      // true: the URL may start with "file:"; only for URLs from the built-in configuration
     bool quiet = false;          // true: do not log failures; for URLs whose path contains a secret key
-    // true: never retry the request. Set this for a GET that changes data on the server.
+    // true: never retry the request automatically. Set this for a GET that changes data on the server. Requests with other
+    // methods are never retried.
     bool once = false;
     std::size_t largest = std::size_t(256) << 20; // bytes; the request fails if the response is larger
 };
@@ -35,24 +36,24 @@ struct HttpResult {
     std::string body;  // the response, even if `status` is an error
     std::string error; // reason of the failure; never contains the URL's query
     bool timedOut = false;
-    bool unsent = false; // true if the server has certainly not received the request
+    bool unsent = false; // true if there was no connection to the server, so the server has certainly not received the request
 };
 
 using RequestId = std::uint64_t;
 
-// Servers that the game can reach: none, only this machine, or all. "file:" URLs always work.
+// Which servers the game can reach: none, only servers on this machine, or all. "file:" URLs can always be read.
 enum class Network { Off, Loopback, All };
 
-// Sends HTTP requests. `done` is called once per request, but not after cancel().
+// Sends HTTP requests. `done` is called once when a request has succeeded or failed, but not if the request was cancelled.
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // Called while the response arrives; `total` 0: unknown size. Requests that are never retried also report 0 bytes when they
-    // are sent.
+    // Called while the response arrives. `total` is 0 if the response's size is unknown. Requests that are never retried also
+    // report 0 bytes just before they are sent.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
-    // `done` is never called inside send(), even if the request fails immediately.
+    // Always returns before `done` is called, even if the request fails immediately.
     virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
     RequestId get(std::string url, Owner* owner, Done done) {
         HttpRequest request;
@@ -68,7 +69,8 @@ public:
 Http& http();
 void endHttp(); // cancels all requests
 
-// For tests: delays all following responses. `delay` returns milliseconds of game time. A long delay makes the request time out.
+// For tests: delays the responses to all following requests. `delay` returns milliseconds of game time. A request times out if
+// the delay reaches the request's idle timeout.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);
@@ -76,7 +78,8 @@ std::string urlDecode(std::string_view text);
 std::string withoutQuery(std::string_view url); // for log messages
 std::string fileUrl(std::string_view path);
 
-// Polls a URL and reports whether it is reachable: first after start(), then after each change.
+// Polls a URL and calls `changed` when the URL becomes reachable or unreachable. The first result after start() is always
+// reported.
 class Reachability : public Owner {
 public:
     Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);

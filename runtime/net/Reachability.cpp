@@ -14,7 +14,7 @@ struct Reachability::State {
     TimerId timer = 0;
     RequestId polling = 0;
 
-    // `changed` may destroy the Reachability object, so the callback keeps the state alive.
+    // The callback of the request holds a pointer to the state, because `changed` may destroy the Reachability object.
     static void poll(const std::shared_ptr<State>& state, Owner* owner) {
         if (state->polling != 0) return; // the previous poll is still running
         state->polling = http().send(state->request, owner, [state](const HttpResult& result) {
@@ -43,7 +43,8 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    // While the program ends, http() would create a new HTTP service.
+    // If polling was not started, do not call http(). The destructor also calls stop(), and if the program is ending, http()
+    // would create a new HTTP service.
     if (!running()) return;
     timers().cancel(state_->timer);
     http().cancel(state_->polling);

@@ -38,7 +38,8 @@ bool isLoopback(const sockaddr& address) {
     return address.sa_family == AF_INET6 && IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<const sockaddr_in6&>(address).sin6_addr);
 }
 
-// Refuses connections to other machines. libcurl also calls this function when it follows a redirect.
+// Opens a socket for libcurl, but refuses connections to other machines. libcurl also calls this function when it follows a
+// redirect.
 curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
     return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
                                      : CURL_SOCKET_BAD;
@@ -61,7 +62,8 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
-// The latest progress of a transfer. A progress message reads these values only when the message is delivered.
+// The latest progress of a transfer. A progress message in the mailbox reads these values only when it is delivered, so they are
+// up to date.
 struct News {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false; // true if the mailbox already contains a progress message for this transfer
@@ -79,7 +81,8 @@ struct Transfers::Transfer {
     double told = 0;
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
-    // true if the URL leads to another machine in spite of Network::Loopback. The transfer then fails at once.
+    // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
+    // a DNS lookup.
     bool refused = false;
     bool once = false;
     long sendings = 0;                 // how often the request was sent, including redirects; 0: there was no connection
@@ -92,16 +95,17 @@ struct Transfers::Transfer {
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
-        // Data of an https request must not be sent unencrypted after a redirect.
+        // An https request may contain secret data. Do not follow a redirect that would send this data unencrypted.
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
-        // With HTTP/2, libcurl 7 reports an error if a server closes an idle connection.
+        // Do not use HTTP/2. If a server closes an idle connection, libcurl 7 would report an error instead of repeating the
+        // request.
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
-        // Keep the method and content of a POST if the server redirects it.
+        // Keep the method and content of a POST if the server redirects it, for example to https.
         set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_QUICK_EXIT, 1L);        // cancelling must not wait for a DNS server that does not respond
+        set(CURLOPT_QUICK_EXIT, 1L);        // otherwise, cancelling a request waits for a DNS server that does not respond
         set(CURLOPT_ACCEPT_ENCODING, "");   // accept all compression methods that libcurl supports
         set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without a user agent
         set(CURLOPT_PRIVATE, this);
@@ -114,11 +118,12 @@ struct Transfers::Transfer {
         set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
         set(CURLOPT_PREREQDATA, this);
         once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
-        // On a reused connection, libcurl may send the request twice.
+        // A request that must not be sent twice needs a new connection. On a reused connection, libcurl repeats the request if
+        // the connection is closed before any response.
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
             set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
-            // After a redirect, libcurl may still reuse a connection. Allow at most 1 s of idle time.
+            // After a redirect, libcurl may still reuse an old connection. Allow only connections that were idle for at most 1 s.
             set(CURLOPT_MAXAGE_CONN, 1L);
         }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
@@ -140,7 +145,7 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // Keeps libcurl from repeating a request that must not be sent twice.
+    // Keeps libcurl from repeating a request that must not be sent twice. libcurl calls this function before it sends a request.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendings++;
@@ -315,7 +320,7 @@ void Transfers::finish(Transfer& transfer, int code) {
 }
 
 void Transfers::drop(Transfer& transfer) {
-    // The mailbox still expects a result for this transfer.
+    // The mailbox still expects a result for this transfer. Post an empty function, so that nobody waits for the result.
     mailbox::post([] {});
     remove(transfer);
 }

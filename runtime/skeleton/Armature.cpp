@@ -28,10 +28,10 @@ struct Armature::Pose {
     std::vector<Joint> joints; // one joint for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;         // time since the start of the current repetition
-    Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and its elapsed time
+    Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
     int run = 0;               // number of play() calls; shows whether a listener has started another state
-    bool missing = false;      // true if the state does not exist; only COMPLETE is sent
+    bool missing = false;      // true if play() was called with a state that does not exist; only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
@@ -118,7 +118,8 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
-    // Without an old picture, the new picture goes directly behind the next bone's picture.
+    // The new picture takes the old picture's place. If the bone had no picture, place the new picture directly behind the next
+    // bone's picture.
     Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
     int place = home ? home->indexOf(*joint.picture) : -1;
     if (!home) {
@@ -159,7 +160,7 @@ Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
     const Armature::Rig::Key* before = nullptr;
     for (const auto& key : keys) {
         if (key.at > at) {
-            // At the start, the bone moves from its rest pose to the first key.
+            // Before the first key, the bone moves from its rest pose to that key.
             const Bend from = before ? before->bend : Bend();
             const Ticks start = before ? before->at : 0;
             moment.bend = key.ease ? from.towards(key.bend, eased(*key.ease, double(at - start) / double(key.at - start))) : from;
@@ -174,7 +175,7 @@ Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
 
 } // namespace
 
-// Updates all pictures, even those that moveBoneTo() has moved to other containers.
+// Updates all pictures to the current time of the animation, including pictures that moveBoneTo() has moved to other containers.
 void Armature::pose() {
     static const std::vector<Rig::Key> still;
     std::vector<Matrix> places(rig_->bones.size());
@@ -249,7 +250,8 @@ void Armature::advance(Ticks time) {
 }
 
 void Armature::dispose() {
-    // Nothing else would dispose of pictures that moveBoneTo() has moved to other containers.
+    // Also dispose of pictures that moveBoneTo() has moved to other containers, because nothing would move or remove these
+    // pictures any more.
     const std::vector<Pose::Joint> joints = std::move(pose_->joints);
     pose_->joints.assign(joints.size(), {});
     playing_ = false;
@@ -259,7 +261,7 @@ void Armature::dispose() {
 }
 
 Clock& armatureClock() {
-    // Never deleted: static objects may still use this clock when the program ends.
+    // The clock is never deleted, because static objects may still remove armatures from it when the program ends.
     static Clock* const shared = new Clock;
     if (!clock().contains(*shared)) clock().add(*shared);
     return *shared;

@@ -13,13 +13,15 @@ namespace rt {
 class Armature;
 using ArmaturePtr = std::shared_ptr<Armature>;
 
-// The data of a skeleton file, shared by its armatures. art/skeletons/README.md describes the format.
+// The data of a skeleton file. All armatures that are built from the file share this data. The file format is described in
+// art/skeletons/README.md.
 class Skeleton;
 using SkeletonPtr = std::shared_ptr<const Skeleton>;
 SkeletonPtr parseSkeleton(std::string_view json);          // returns null and logs the reason if the data is damaged
 const std::string& skeletonName(const Skeleton& skeleton); // the name given in the file
 
-// Builds armatures from named skeletons and atlases. Replacing these does not change existing armatures.
+// Keeps skeletons and atlases by name and builds armatures from them. Replacing a skeleton or atlas does not change armatures
+// that already exist.
 class ArmatureFactory {
 public:
     ArmatureFactory();
@@ -30,7 +32,8 @@ public:
     void removeSkeleton(std::string_view name);
     void removeAtlas(std::string_view name);
     bool hasSkeleton(std::string_view name) const;
-    // Returns null if there is no such armature. Empty `skeleton`: search all. Empty `atlas`: use the skeleton's name.
+    // Returns null if there is no such armature. If `skeleton` is empty, searches all skeletons. If `atlas` is empty, uses the
+    // atlas with the skeleton's name.
     ArmaturePtr build(std::string_view armature, std::string_view skeleton = {}, std::string_view atlas = {}) const;
 
 private:
@@ -38,7 +41,7 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// An animated figure: a tree of bones with pictures. It only moves while it is on a clock (see armatureClock).
+// An animated figure: a tree of bones that carry pictures. The figure only moves while it is on a clock (see armatureClock).
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
@@ -59,8 +62,8 @@ public:
 
     std::vector<std::string> bones() const;                  // names of all bones, back to front
     DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
-    // Replaces the bone's picture; null: none. Position, scale and alpha are relative to the bone. Does not dispose of the old
-    // picture.
+    // Replaces the bone's picture; null: the bone shows nothing. The new picture's position, scale and alpha are relative to the
+    // bone. The old picture is not disposed of.
     void setBonePicture(std::string_view bone, DisplayPtr picture);
     // Moves the bone's picture into another container. The armature still animates the picture, and also disposes of it.
     void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);

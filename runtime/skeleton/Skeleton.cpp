@@ -29,7 +29,8 @@ namespace {
 
 using Rig = Armature::Rig;
 
-// Returns the easing with this name. "step" has none: the bone jumps.
+// Returns the easing with this name. Returns no value for "step", which makes the bone jump. Common easings also have short
+// names.
 std::optional<Ease> easeOf(const std::string& name) {
     static constexpr std::pair<std::string_view, Ease> words[] = {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},
@@ -40,7 +41,7 @@ std::optional<Ease> easeOf(const std::string& name) {
     return word != std::end(words) ? word->second : easeNamed(name);
 }
 
-// Missing values are taken from `before`.
+// Reads a pose. Values that are missing in the JSON are taken from `before`.
 Bend bendOf(const Value& json, const Bend& before) {
     const double scale = json["scale"].number(0);
     return {json["x"].number(before.x),

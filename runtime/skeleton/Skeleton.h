@@ -9,7 +9,8 @@
 
 namespace rt {
 
-// A bone's rest pose, or a change to the rest pose.
+// Position, rotation, scale and opacity of a bone. This is either the bone's rest pose, or a change that is applied to the rest
+// pose.
 struct Bend {
     double x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, opacity = 1; // rotation in degrees
 
@@ -36,7 +37,8 @@ struct Armature::Rig {
         int times = 1; // number of repetitions; 0: endless
         double fadeIn = 0;
         std::map<int, std::vector<Key>> tracks; // the keys of each bone, by the bone's index
-        // States of nested armatures, by the bone's index. Default: the state with the same name as this state.
+        // The states that nested armatures play, by the bone's index. A nested armature without an entry plays the state that has
+        // the same name as this state.
         std::map<int, std::string> nestedStates;
     };
 

@@ -28,18 +28,21 @@ using Clock = std::chrono::steady_clock;
 using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
-// Sudden changes of volume are heard as a click. Music changes by `volumeStep` every `volumePause`.
+// Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by
+// `volumeStep` every `volumePause`.
 constexpr auto effectFade = 150ms, volumePause = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
-// A device that requests no data for this long is lost. Also the pause between attempts to open a device.
+// A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
+// device.
 constexpr auto timeout = 3s;
-// After this time in the background, the sound device is closed to save power.
+// After the game has been in the background for this long, the sound device is closed to save power.
 constexpr auto rest = 60s;
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
-// Only the game's main thread may write to the log.
+// Logs a warning from the sound thread. Sends the text through the mailbox, because only the game's main thread may write to the
+// log.
 void complain(const std::string& what) {
     mailbox::report([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
 }
@@ -51,7 +54,8 @@ struct Voice {
     int times = 1;           // 0: endless
     Clock::time_point since; // the time at which the game requested the sound
 
-    // Old effects must not start: a new sound device would play them all at once.
+    // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
+    // last minute at once.
     bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
@@ -66,13 +70,14 @@ struct Wishes {
     }
 };
 
-// A sound device. Every call may block if the sound server hangs.
+// The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // `listed`: only try if the system lists a device. Without one, the audio libraries print errors.
+    // If `listed` is true, opens a device only if the system lists one. Without this check, the audio libraries would print
+    // errors to the terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
-        SDL_AddEventWatch(watch, this); // the device may be removed at any time
+        SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
         Mix_AllocateChannels(int(2 * places_.size()));
         for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
@@ -81,7 +86,8 @@ public:
         open_ = true;
     }
     ~Device() {
-        // After a failed start, SDL_QuitSubSystem() would end the event system that the window uses.
+        // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(). It would also end SDL's event system, which the
+        // window still uses.
         if (!ready_) return;
         SDL_DelEventWatch(watch, this);
         Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device
@@ -93,9 +99,11 @@ public:
     Device(const Device&) = delete;
     Device& operator=(const Device&) = delete;
 
-    // Some drivers report a removed device; others only stop requesting sound data.
+    // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
+    // requesting sound data.
     bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < timeout; }
 
+    // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
     std::set<Channel> play(const Wishes& wishes) {
         for (std::size_t i = 0; i < places_.size(); ++i) playEffect(places_[i], wishes.effects[i]);
         playMusic(wishes.music);
@@ -105,11 +113,12 @@ public:
         if (Mix_PlayingMusic()) heard.insert(heardMusic_);
         return heard;
     }
-    // While this is true, each call of play() changes the music's volume by one step.
+    // Returns true while the music's volume is changing. Each call of play() then changes the volume by one step.
     bool fades() const { return fades_; }
 
 private:
-    // One element of Wishes::effects. Two SDL_mixer channels let the previous effect fade out while the next effect starts.
+    // Plays the sound effect at one index of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect
+    // can fade out while the next effect starts.
     struct Place {
         Channel heard = 0; // the id that Sound::play() has returned for the last effect
         int channel = 0;   // the SDL_mixer channel that plays this effect
@@ -120,7 +129,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // `which` is 0 for unused devices. SDL 3 also reports 0 if the sound server has ended, but then lists no devices.
+        // `which` is 0 if the game did not use the removed device. SDL 3 also reports 0 if the sound server has ended, but then
+        // lists no devices.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
@@ -168,7 +178,8 @@ private:
     bool fades_ = false;
 };
 
-// The main thread only changes `Wishes`. The sound thread opens devices and files, which may block.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays the sounds, because
+// opening devices and files may block.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }
@@ -178,7 +189,7 @@ public:
     Channel play(const std::string& file, double volume, int times) override {
         const Voice next = voice(file, volume, times);
         change([&next](Wishes& wishes) {
-            // Use a free entry of the list, or the oldest effect that does not loop.
+            // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop.
             const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
@@ -219,7 +230,7 @@ public:
     bool exists(const std::string& file) const override { return !locate(file).empty(); }
     std::vector<std::string> played() override { return std::exchange(played_, {}); }
 
-    // Ends the sound thread. Returns false if the device blocks the thread.
+    // Ends the sound thread. Returns false if the thread is blocked by the device.
     bool end() {
         change([this](Wishes&) { ended_ = true; });
         return thread_.wait_for(2s) == std::future_status::ready;
@@ -241,7 +252,7 @@ private:
             log::error("No sound named {} in {}", file, folder_);
             return {};
         }
-        // Only the tests call played(), which empties the list.
+        // Limit the length of this list, because only the tests call played(), which empties the list.
         if (played_.size() == 1000) played_.erase(played_.begin());
         played_.push_back(file);
         return {++last_, path, volume, times, Clock::now()};
@@ -288,7 +299,7 @@ private:
     mutable std::mutex mutex_; // guards wishes_ and the flags below; never locked during a blocking call
     std::condition_variable changed_;
     Wishes wishes_;
-    // `news_`: the sound thread has not yet checked the latest changes.
+    // `news_` is true if `wishes_`, `paused_` or `ended_` has changed since the sound thread last checked them.
     bool news_ = false, paused_ = false, ended_ = false;
     std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
 };

@@ -6,7 +6,7 @@
 
 namespace rt {
 
-// Plays sound effects and music. `file` has no extension. All functions also work without a sound device.
+// Plays sound effects and music. `file` is a file name without its extension. All functions also work without a sound device.
 class Sound {
 public:
     using Channel = std::uint64_t; // 0: no sound
@@ -17,11 +17,11 @@ public:
     virtual Channel play(const std::string& file, double volume = 1, int times = 1) = 0;
     virtual void stop(Channel channel) = 0;
     virtual bool playing(Channel channel) const = 0;
-    // Fades out the current music, then plays the new music. `times` 0: endless.
+    // Fades out the current music, then plays the new music. With `times` = 0, the new music loops until it is stopped.
     virtual void playMusic(const std::string& file, double volume = 1, int times = 0) = 0;
     virtual void stopMusic() = 0;
     virtual void setMusicVolume(double volume) = 0;
-    // Returns the current music's file name without extension; empty: no music, or it has ended.
+    // Returns the file name of the current music without its extension, or an empty string if there is no music or it has ended.
     virtual std::string music() const = 0;
     virtual void pause() = 0;  // stops all sounds while the game is in the background
     virtual void resume() = 0; // starts all looping sounds again

@@ -8,6 +8,7 @@ namespace fs = std::filesystem;
 namespace rt {
 namespace {
 
+// Returns true if the player cannot create files in `folder`, or if `folder` is not a folder.
 bool isClosed(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; }
 
 } // namespace

@@ -27,13 +27,14 @@ namespace rt {
 
 namespace {
 
-// Extension of an unfinished file. The file remains if the game is killed during the write.
+// The extension of a file that is not completely written. Such a file remains if the game is killed during the write.
 constexpr std::string_view unfinished = ".part";
 
-// An error message; empty: success. Only the game's thread may write to the log.
+// An error message; empty: success. The message is logged later, because logging is only allowed on the game's thread.
 using Failure = std::string;
 
-// Tells when a write counts as finished. Only data on the disk survives a power cut. AllOnTheDisk includes all other files.
+// Tells when a write counts as finished. Only data on the disk survives a power cut. AllOnTheDisk includes the data of all other
+// files.
 enum class Until { Closed, OnTheDisk, AllOnTheDisk };
 
 bool reached(Until until, int file) {
@@ -82,7 +83,7 @@ public:
         jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});
         changed_.notify_all();
     }
-    // Waits for pending writes to the file `path`, or to all files in the folder `path`.
+    // Waits for all pending writes to the file `path`. If `path` is a folder, waits for all pending writes in this folder.
     void finish(const std::string& path) {
         const auto touches = [&](const Job& job) {
             return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
@@ -122,7 +123,7 @@ private:
         for (;;) {
             changed_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
             if (jobs_.empty()) return;
-            Job& job = jobs_.front(); // finish() waits until the job has left the queue
+            Job& job = jobs_.front(); // the job stays in the queue until the file is written, so that finish() can wait for it
             lock.unlock();
             mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
             lock.lock();
@@ -135,7 +136,8 @@ private:
     std::condition_variable changed_;
     std::deque<Job> jobs_; // a deque, because references to its jobs stay valid when jobs are added
     bool stopping_ = false;
-    // true if data written with Sync::WithNext may not be on the disk yet. Only for `thread_`.
+    // true if a file was written with Sync::WithNext and its data is possibly not yet on the disk. Only `thread_` uses this
+    // member.
     bool owesSync_ = false;
     std::thread thread_;
 };
@@ -151,7 +153,8 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
-// Never returns /tmp: another user could have created the game's folder there.
+// Returns the user's home folder, or an empty text. Never use /tmp instead, because another user could have created the game's
+// folder there.
 std::string homeFolder() {
     if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
     passwd user{}, *found = nullptr;
@@ -165,7 +168,7 @@ std::string programName() {
     return fs::read_symlink("/proc/self/exe", error).filename().string();
 }
 
-// A socket and a lock file reserve the player's folder until the process ends or crashes.
+// The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
 int heldName = -1, heldLock = -1;
 
 void release() {
@@ -173,12 +176,12 @@ void release() {
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
-// Returns false if another process on this computer has reserved the player's folder.
+// Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
 bool takeName(const std::string& folder) {
     struct stat facts {};
-    if (::stat(folder.c_str(), &facts) != 0) return true; // no process can use a folder that does not exist
+    if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    // These numbers are the same for every path to the folder.
+    // The device and inode numbers are the same for every path that leads to the folder.
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
     heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(heldName, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
@@ -187,7 +190,8 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// Locks a file in the player's folder. Returns false if another process, maybe on another computer, has locked the file.
+// Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
+// the file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -195,14 +199,14 @@ bool takeLock(const std::string& folder) {
     };
     const int reason = refusal("/running", heldLock);
     if (reason != EACCES) return reason != EWOULDBLOCK;
-    // On an SMB network drive, EACCES may mean that locks do not work. Test this with an unused file.
+    // On an SMB network drive, EACCES may also mean that locks are not supported. In this case, locking an unused file fails too.
     int probe = -1;
     const bool kept = refusal("/locks", probe) == 0;
     if (probe >= 0) ::close(probe);
     return !kept;
 }
 
-// Anyone who can read the saved data could play as this player.
+// Removes other users' access to the folder, because anyone who can read the saved data could play as this player.
 void closeToOthers(const std::string& folder) {
     std::error_code error;
     fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);
@@ -326,7 +330,7 @@ std::int64_t Files::size(std::string_view path) const {
 std::int64_t Files::freeSpace() const {
     std::error_code error;
     fs::path folder = root_;
-    // The root folder may not exist yet.
+    // If the root folder does not exist yet, check the folder in which it will be created.
     while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     const fs::space_info space = fs::space(folder, error);
     return error ? 0 : std::int64_t(space.available);

@@ -11,7 +11,8 @@
 
 namespace rt {
 
-// Reads and writes whole files in one folder. Paths are relative and must not lead out of the folder.
+// Reads and writes whole files in one folder and its subfolders. Paths are relative to this folder. Paths that lead out of the
+// folder are rejected.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
@@ -19,10 +20,11 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
-    // `Now` waits until the data is on the disk. `WithNext` is faster, but a power cut may damage the file until the next `Now`.
+    // For writeLater(). `Now` waits until the data is on the disk. `WithNext` leaves this to the next call with `Now`. This is
+    // faster for many files, but until then, a power cut may damage them.
     enum class Sync { Now, WithNext };
-    // Writes the file on another thread, then calls `done` on the game's thread. Until `done` is called, read() may return old
-    // contents, and write() to the same file blocks.
+    // Writes the file on another thread, then calls `done` on the game's thread. Until then, read() may return the old contents,
+    // and a write() to the same file blocks.
     void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
                     Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);
@@ -44,13 +46,14 @@ private:
 Files& storage(); // the player's folder: progress, downloaded assets, logs
 Files& bundle();  // the program's folder with its data files, read-only
 
-// Sets the folder of storage(), Stores and Secrets. Call this function first, before any data is read.
+// Sets the folder of storage(). Stores and Secrets save their data in the same folder. Must be called before anything is read
+// from this folder.
 void setStorageFolder(const std::string& folder);
 bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
-// Keeps other processes from overwriting the player's progress. Returns false if another process already uses the folder of
-// storage().
+// Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
+// already uses the folder.
 bool lockStorage();
-// true if lockStorage() has ruled out other processes on this computer. Also works without file locks.
+// True if lockStorage() has made sure that no other process on this computer uses the folder. Also works without file locks.
 bool hasStorageLock();
 std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 

@@ -14,7 +14,7 @@ constexpr const char* root = "/org/freedesktop/secrets";
 constexpr const char* collection = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
-// The attributes that identify a secret. Every player's folder has its own secrets.
+// The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
 GVariant* attributes(std::string_view name) {
     GVariantBuilder pairs;
     g_variant_builder_init(&pairs, G_VARIANT_TYPE("a{ss}"));
@@ -23,7 +23,8 @@ GVariant* attributes(std::string_view name) {
     return g_variant_builder_end(&pairs);
 }
 
-// Secrets are transferred unencrypted. Other users cannot read the session bus.
+// Opens a session with the credential store. In this session, secrets are transferred unencrypted. This is safe, because other
+// users cannot read the session bus.
 std::string openSession() {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
@@ -32,7 +33,7 @@ std::string openSession() {
     return path ? path : "";
 }
 
-// Returns the D-Bus path of the secret; empty: not found, or locked.
+// Returns the D-Bus path of the secret; empty: there is no secret with this name, or the secret is locked.
 std::string find(std::string_view name) {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
@@ -62,7 +63,7 @@ std::string get(std::string_view name) {
     const Handle<GVariant> answer =
         service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
-    // The answer is a tuple: session, parameters, value, content type. The value is the secret.
+    // The answer contains a tuple of four elements: session, parameters, value and content type. The secret itself is the value.
     const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
     const Handle<GVariant> value(g_variant_get_child_value(secret.get(), 2));
     gsize size = 0;

@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Uses the desktop's credential store. All functions fail if the store is locked: the game must not ask for a password.
+// Reads and writes the desktop's credential store. All functions fail if the store is locked, because the game must not ask the
+// player for a password.
 namespace rt::keyring {
 
 std::string get(std::string_view name); // empty: there is no secret with this name, or it cannot be read

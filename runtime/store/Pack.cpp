@@ -88,7 +88,7 @@ public:
 
 private:
     Value read() {
-        constexpr int deepest = 2000; // deeper nesting in damaged data could overflow the stack
+        constexpr int deepest = 2000; // limits the recursion, so that damaged data cannot overflow the stack
         damaged_ = damaged_ || depth_ > deepest;
         if (damaged_) return {};
         switch (static_cast<Kind>(byte())) {

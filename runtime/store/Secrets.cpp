@@ -21,7 +21,7 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
     const std::string beside = file + ".part";
-    ::unlink(beside.c_str()); // other users might be able to read an old temporary file
+    ::unlink(beside.c_str()); // do not reuse an old temporary file, because other users might be able to read it
     const int out = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (out < 0) return false;
     bool written = true;
@@ -36,13 +36,14 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// In the folder of a test, secrets are only saved in a file.
+// False if a test or the test driver has set its own folder. Secrets are then only saved in a file in that folder.
 bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {
 public:
     std::string get(std::string_view name) const override {
-        // A secret in the file is newer than the secret in the credential store.
+        // Read the file first: it contains only secrets that the credential store did not accept. The credential store may still
+        // contain an older secret.
         const std::string secret = readFile()[name].text();
         return secret.empty() && useKeyring() ? keyring::get(name) : secret;
     }

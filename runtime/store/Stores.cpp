@@ -45,7 +45,7 @@ private:
 constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
 constexpr std::string_view rescued = "stores.db.rescued"; // file with all records that could be read from a damaged database
 
-// The SQLite database with the saved records. SQLite first writes changes to the write-ahead log.
+// The SQLite database with the saved records. SQLite first writes changes to a second file, the write-ahead log.
 class Database {
 public:
     ~Database() {
@@ -53,9 +53,10 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Returns false if the database cannot be opened. Each call tries again: a full disk may have free space now.
+    // Opens the database if it is not open yet. Returns false if this fails. Each call tries again, because a problem such as a
+    // full disk may have been solved.
     bool isOpen() {
-        // A read-only database is reopened as soon as the player has write permission.
+        // If the database is open only for reading, reopen it as soon as the player has write permission.
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
         mayBeNewer_ = mayBeNewer_ || handle_;
         close();
@@ -70,12 +71,14 @@ public:
             if (open()) return true;
         }
         if (damaged_) return rescue() && takeRescued() && open();
-        // Reading may still work if there is no room for the write-ahead log.
+        // Reading may still work, for example if the disk quota leaves no room for the write-ahead log.
         return !locked_ && exists() && openForReading();
     }
-    // true if this database replaces a damaged one. Some records may be missing. Cleared when the game ends normally.
+    // true if a damaged database was replaced by a new one, so some records may be missing. The database keeps this flag until
+    // the game ends normally.
     bool isRenewed() const { return renewed_; }
-    // Returns true once after a read-only database was reopened. Another process may have changed the records.
+    // Returns true once after a read-only database was reopened for writing. Another process may have changed the records in the
+    // meantime.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -87,7 +90,7 @@ public:
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
         return failed();
     }
-    // Returns a saved record; empty: nothing is saved; nullopt: reading has failed.
+    // Returns a saved record, or an empty text if nothing is saved under this name. Returns nullopt if reading has failed.
     std::optional<std::string> read(std::string_view name) {
         if (!isOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
@@ -97,7 +100,7 @@ public:
         default: failed(); return {};
         }
     }
-    // Writes all records or none. moveLog() frees disk space for a second attempt.
+    // Writes all records or none. If the disk is full, tries again after moveLog(), which frees space in the write-ahead log.
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (moveLog() && commit(records));
     }
@@ -107,8 +110,9 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // moveLog() makes the data safe from a power cut. The records are then written to the log again, for two reasons:
-    // - The first write after moveLog() is slow and would delay the next flush.
+    // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
+    // again, for two reasons:
+    // - The first write after the move is slow. It would otherwise delay the next flush.
     // - If the disk has too little space for the next flush, sync() already fails.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
@@ -119,7 +123,8 @@ public:
     }
 
 private:
-    // Returns true if the player's folder supports file locks. Without them, SQLite reports a locked database.
+    // Returns true if the player's folder supports file locks. If it does not, SQLite reports that another program has locked the
+    // database.
     static bool keepsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -143,21 +148,25 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // Milliseconds to wait for a locked database. Only the first attempt waits: each flush tries again.
+        // Milliseconds to wait if the database is locked. Each flush tries to open the database again, so only the first attempt
+        // waits.
         const int timeout = std::exchange(locked_, false) ? 0 : 500;
-        // With a write-ahead log (WAL), saving does not delay the game. Exclusive locking allows loading from a full disk.
+        // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
+        // progress even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
-        // Moving the log into the database takes seconds on a busy disk. SQLite does this only at 40 MB.
+        // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
+        // reaches 40 MB.
         run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         sync();
-        // On a full disk, moving the write-ahead log into the database needs reserved space.
+        // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
+        // full.
         if (!reserve(1 << 20)) {
             reserve(0);
-            sync(); // frees the space that was already reserved; the write-ahead log needs it
+            sync(); // frees the disk space that was already reserved, because the write-ahead log needs it
         }
         return true;
     }
@@ -175,7 +184,8 @@ private:
         run("ROLLBACK");
         return false;
     }
-    // The folder may be read-only or full, so SQLite must not create any files.
+    // Opens the database only for reading. Keeps SQLite from creating other files, because the folder may have no write
+    // permission or no free space.
     bool openForReading() {
         std::error_code error;
         const auto log = std::filesystem::file_size(file() + "-wal", error); // if the game was killed, the log is not empty
@@ -203,7 +213,8 @@ private:
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    // Copies all readable records into the file `rescued`. takeRescued() then replaces the damaged database.
+    // Copies all readable records from a damaged database into the file `rescued`. takeRescued() then replaces the database with
+    // this file.
     bool rescue() {
         std::error_code error;
         std::filesystem::remove(fileSetAside() + "-wal", error); // write-ahead log of a database that was damaged earlier
@@ -211,7 +222,7 @@ private:
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
         bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, file()).step() != SQLITE_BUSY;
-        // Reading stops at the damaged place: read the records from both ends.
+        // Reading stops at the damaged place, so read the records forwards and then backwards.
         for (const char* rows :
              {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"}) {
             Statement row(handle_, rows);
@@ -226,13 +237,15 @@ private:
         close();
         return complete;
     }
-    // Replaces the damaged database with `rescued`. The next start of the game completes an interrupted replacement.
+    // Replaces the damaged database with the file written by rescue(). If the game is killed during the replacement, the next
+    // start of the game completes it.
     bool takeRescued() {
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    fileSetAside());
         std::error_code error;
-        // Move the database first. Without its write-ahead log, it could look undamaged but lack the latest progress.
+        // Move the database first. If the game were killed after moving only the write-ahead log, the database could look
+        // undamaged but lack the latest progress.
         for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
@@ -255,7 +268,7 @@ public:
         if (database_.mayBeNewer())
             for (auto& [name, store] : opened_)
                 if (const auto saved = database_.read(name); saved && saved != store.saved) store.loaded = false;
-        // This flush must not overwrite saved data that could not be read earlier.
+        // First load the saved data of records that could not be read earlier. Otherwise, this flush would overwrite that data.
         for (auto& [name, store] : opened_)
             if (!store.loaded && !load(name, store)) return false;
 
@@ -305,12 +318,13 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        // The packed record in the database; nullopt: reading or deleting has failed.
+        // The packed record as it is in the database; nullopt: reading or deleting the record has failed.
         std::optional<std::string> saved;
         bool loaded = false, damaged = false;
     };
 
-    // Adds the saved data to a record. Saved values replace members with the same name.
+    // Adds the saved data to a record. If loading has failed before, the game may have added members since then. Saved values
+    // replace members with the same name.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;

@@ -8,7 +8,7 @@
 
 namespace rt {
 
-// Saves records, each under a name. Only flush() and sync() save the changes.
+// Saves records, each under a name. Changes to a record are not saved before flush() is called.
 class Stores {
 public:
     virtual ~Stores() = default;
@@ -29,7 +29,8 @@ public:
 Stores& stores();
 void closeStores(); // does not flush; if a record is opened later, it is read from the disk again
 
-// Saves login tokens and other secrets in the system's credential store, or in a file that other users cannot read.
+// Saves login tokens and other secrets: in the system's credential store if there is one, otherwise in a file that other users
+// cannot read.
 class Secrets {
 public:
     virtual ~Secrets() = default;

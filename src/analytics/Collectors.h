@@ -5,7 +5,7 @@
 
 #include <string>
 
-// Functions for all classes that send data to statistics services.
+// Functions for all classes that send data to statistics services. The game never waits for the responses of these services.
 namespace hollyfen::collectors {
 
 // Returns the addresses and keys of the statistics services. They are part of the server settings (see ServerConfig).

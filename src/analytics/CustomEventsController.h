@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Events about loading the game and asking friends for help. None of them is sent yet.
+// Events about loading the game, and about asking friends for help. The game does not send any of these events yet.
 class CustomEventsController {
 public:
     static constexpr const char* MODULE_LOAD_START = "module_load_start";
@@ -28,7 +28,7 @@ public:
     void track(const char* event) { api_.trackEvent(userId, event, rt::Value::record()); }
 
 private:
-    KontagentApi& api_; // KontagentApiWrapperMobile owns `api_` and this controller
+    KontagentApi& api_; // lives as long as this controller, because KontagentApiWrapperMobile owns both
 };
 
 } // namespace hollyfen

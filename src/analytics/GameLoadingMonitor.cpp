@@ -81,7 +81,7 @@ void GameLoadingMonitor::checkWasCrush() {
 
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
     if (delay > 0) {
-        Log::writeBufferToFile(); // the game may end during the delay
+        Log::writeBufferToFile(); // save the log now, because the game may end during the delay
         rt::timers().after(delay, rt::forever(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }

@@ -8,14 +8,14 @@
 
 namespace hollyfen {
 
-// Reports the steps of loading the game, and uploads the log after an error or a crash.
-// The remote configuration must enable these reports.
+// Reports the steps of loading the game to a statistics service, and uploads the log after an error or a crash.
+// Does nothing until the remote configuration enables these reports.
 class GameLoadingMonitor {
 public:
     static constexpr const char* E_UNCATCHED_ERROR = "uncatched_error";
 
     static void init(const rt::Value& configuration);
-    // Reports a step of loading, or an error. Each step is reported only once per run.
+    // Reports a step of loading, or an error. Each step is reported only once per run, but errors are reported every time.
     static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();

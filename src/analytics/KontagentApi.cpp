@@ -20,6 +20,7 @@ using rt::Value;
 constexpr const char* protocol = "as00";
 constexpr int mostPageRequests = 2;
 
+// Sets the parameter `name`, but does nothing if the value is absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
@@ -44,7 +45,7 @@ Value response(const std::string& tag, const std::string& recipient, const Value
     return withSubtypes(parameters, options);
 }
 
-// Splits an advertisement's name into subtypes: "kad_a_b_c" becomes "a", "b" and "c".
+// Splits the name of an advertisement into subtypes: "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

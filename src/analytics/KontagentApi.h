@@ -50,7 +50,8 @@ public:
         std::string field, fileName, type, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
-    // Reports the start of the game, even without a key in the server settings. Adds this run's id to `record`.
+    // Reports the start of the game, even if the server settings contain no key for the statistics service. Adds the id of this
+    // run to `record`.
     void trackAppStart(rt::Value record, Done done = {});
     // Returns the record for trackAppStart() as a text for the log, without the key and the push token.
     static std::string withoutSecrets(const rt::Value& appStart);

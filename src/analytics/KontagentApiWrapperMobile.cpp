@@ -28,8 +28,8 @@ constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen
 
 bool hasPlayer() { return Main::instance != nullptr; }
 
-// Returns the SHA-1 digest of a MAC address, or an absent value if a digit is invalid.
-// `mac`: hexadecimal digits without colons
+// Returns the SHA-1 digest of a MAC address. `mac`: the address in hexadecimal digits, without colons. Returns an absent value if
+// a digit is invalid.
 Value odin(const std::string& mac) {
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
@@ -40,6 +40,8 @@ Value odin(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
+// Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the system is not
+// iPhone OS, Windows or Linux.
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().facts->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
@@ -89,7 +91,7 @@ void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
                                 {"st1", DisplayScreenNameConverter::getScreenName(screen)}}));
 }
 
-// The statistics service has no field for the error's `category`.
+// Does not send the error's `category`, because the statistics service has no field for it.
 void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::string_view name, std::string_view stack) {
     api.trackError(Value::record({{"s", PellSocApi::KT_network_user_id()},
                                   {"st", stack},
@@ -148,7 +150,7 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    // While the device sleeps, rt::clock() stops and no reports pile up.
+    // Use the game's clock, which stops while the device sleeps. A timer would send all missed reports when the device wakes up.
     if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 

@@ -21,12 +21,14 @@ public:
     int screen = -1;                        // number of the current screen, see DisplayScreenNameConverter
     rt::Value params = rt::Value::record(); // the data of the last call to trackAppStart(), such as `build` and `device_model`
 
-    // `path`: subtypes and name of an event. "shop/buy" is the event "buy" with the subtype "shop".
+    // `path`: up to three subtypes, followed by the name of the event. For example, "shop/buy" is the event "buy" with the
+    // subtype "shop".
     void trackEvent(std::string_view path, int value = 1);
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
     void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
-    // The next three functions also set the player's id and start to report the frame rate.
+    // The next three functions also set the player's id. After the first of these calls, the frame rate is reported every 30
+    // seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
     void trackApplicationAdded(const std::string& userId);
     void setUserId(const std::string& userId);

@@ -16,6 +16,7 @@ OrvoExtension& extension() {
     return one;
 }
 
+// Splits the text at the separator into pairs of name and value. Leaves out parts that do not have the form "name=value".
 std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);
@@ -25,7 +26,7 @@ std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text
     return pairs;
 }
 
-// Decodes escapes such as "%3D", but not "+". Returns an empty text if an escape is invalid.
+// Decodes percent escapes such as "%3D". Returns an empty text if any escape is invalid. Does not convert plus signs to spaces.
 std::string decoded(const std::string& text) {
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
     std::string escaped;

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The device's install referrer module. It knows which link led the player to the app store.
-// Call init() first. Most functions throw an exception without it.
+// The device's install referrer module. It knows through which link the player has found the game in the app store.
+// Call init() first. Otherwise, all functions except isSupported() and isInited() throw an exception.
 class OrvoReferralExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.referralextension.OrvoReferralExtension";
@@ -30,7 +30,7 @@ public:
     static std::string getAndroidStoreIntentRaw(); // for example "a=b;referrer=utm_source%3Dpromo"
     // Returns for example "utm_source=promo", or an empty text if the player has not installed the game through a link.
     static std::string getAndroidStoreReferralString();
-    // Returns for example {utm_source: "promo"}; absent: the game was not installed through a link
+    // Returns for example {utm_source: "promo"}, or an absent value if the player has not installed the game through a link.
     static rt::Value getAndroidStoreReferralObject();
 
 private:

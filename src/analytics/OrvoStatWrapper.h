@@ -37,8 +37,8 @@ public:
                      bool production = false);
     static const CustomEvent* customEvent(); // returns null before init() is called
 
-    // `values`: gender, age, number of friends, inviter, country, test group, referrer and type, in this order;
-    // the last values may be missing
+    // `values`: a list with gender, age, number of friends, inviter, country, test group, referrer and type, in this order. The
+    // list may be shorter.
     static void trackLaunch(const rt::Value& values = {});
     static void trackAdCompaniesClick(const std::string& referrer);
     static void trackAdCompaniesInstall(const std::string& referrer);
@@ -55,7 +55,7 @@ public:
     static void trackPost(const std::string& type);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers);
     static void trackUseBooster(int booster, int level, int replay = -1);
-    // If `value` is -1, sends a counter instead: 0 in the first event, 1 in the second, and so on.
+    // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
     static void trackCustom(const std::string& type, int value, const std::string& extra = {});
     static void trackCounter(const std::string& type);
 };

@@ -27,7 +27,8 @@ TrackChannel& channel() {
     return only;
 }
 
-// Logs the event and returns true if there is an internet connection.
+// If there is an internet connection, writes the event to the log and returns true. Otherwise, the event cannot be sent, and the
+// function returns false.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
@@ -49,7 +50,8 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    // While the device sleeps, rt::clock() stops and no events pile up.
+    // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
+    // device wakes up.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
     signs = rt::clock().every(sessionEvery, &channel(), [] {

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Sends events to a partner company's statistics service.
-// The game never calls init(). All events go to the service's test server.
+// Sends events to a partner company's statistics service. The game never calls init(), so the events go to the service's test
+// server.
 class PellStatistics {
 public:
     static constexpr const char* MISSION_TYPE_STARTED = "started";
@@ -39,7 +39,7 @@ public:
     static bool initialized();
     static void startSession(); // starts to send a "session" event every minute
 
-    // These three functions do nothing: the statistics service does not accept these events.
+    // The next three functions do nothing, because the statistics service does not accept these events.
     static void trackLaunch(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*inviter*/,
                             const std::string& /*country*/, const std::string& /*group*/) {}
     static void trackCpu(const std::string& /*gender*/, int /*age*/, int /*friends*/, const std::string& /*country*/,
@@ -52,7 +52,7 @@ public:
     static void trackRequest(const std::string& fromUser, const std::string& toUsers); // `toUsers`: separated by commas
     static void trackPost(const std::string& type);
     static void trackMission(std::string_view type, int level, int completion = -1);
-    // If `value` is -1, sends a counter instead: 0 in the first event, 1 in the second, and so on.
+    // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
     static void trackCustom(std::string_view type, int value, std::string_view extra = {});
     static void trackFirstLevels(int level, int value, std::string_view step = {}); // does nothing for levels above 10
 };

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Placeholders for reports about the game's start. No service collects these reports.
+// Placeholders for reports about the steps of the game's start. The game has no service that collects these reports, so the
+// functions are empty.
 struct Track {
     static void app_launched(const rt::Value& /*parameters*/) {}
     static void app_inited() {}   // called when the player's profile and friends have loaded

@@ -52,7 +52,7 @@ std::string TrackChannel::signature(const Value& fields) const {
     std::ranges::sort(pairs);
     std::string text;
     for (const std::string& pair : pairs) {
-        // The server ignores everything after an equals sign in a value.
+        // If a value contains an equals sign, use only the part before this sign, because the server does the same.
         const std::size_t from = pair.find('=') + 1;
         text += pair.substr(from, pair.find('=', from) - from);
     }

@@ -23,7 +23,7 @@ public:
     void sendRequest(const std::string& fromUser, const std::string& toUsers);
     void sendPost(const std::string& type);
     void sendMission(std::string_view type, int level, int completion);
-    // If `value` is -1, sends a counter instead: 0 in the first event, 1 in the second, and so on.
+    // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
     void sendCustom(std::string_view type, int value, std::string_view extra);
 
 private:

@@ -44,7 +44,8 @@
 namespace hollyfen {
 namespace {
 
-// Milliseconds between opening the menu and loading the map's texture atlas.
+// After the menu has opened, the game waits this many milliseconds. Then it loads the texture atlas of the map, so that the map
+// opens faster.
 constexpr double mapAtlasDelay = 500;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
@@ -86,11 +87,11 @@ void Display::enter(int key, ScreenParam param) {
     ++switches_;
     statistics().screen = key;
 
-    // Do not dispose these two panels: the next screen may show them again.
+    // Remove these two panels without destroying them, because the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    // A restarted level also counts as a closed screen.
+    // When the player restarts a level, `key` stays the same, but the player has left the old level.
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
 
     switch (key) {
@@ -122,7 +123,7 @@ void Display::enterMenu() {
 
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
-    // At startup, activateMenuScreenTouch() enables the menu when the startup screen has faded out.
+    // At startup, the menu ignores touches until the startup screen has faded out. Then activateMenuScreenTouch() is called.
     if (previous_ == MENU_SCREEN) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
@@ -144,7 +145,8 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     switchScreen(MAP_SCREEN, {.timeout = 5});
-    // Must come last: switchScreen() would close the dialog that this call may open.
+    // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
+    // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
@@ -156,7 +158,7 @@ void Display::startFirstLevel() {
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
-    // startLevel() does nothing while this flag is set.
+    // If endGame() was not called for the previous level, this flag is still set, and startLevel() would do nothing.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
@@ -201,13 +203,13 @@ void Display::initMap() {
     map_->initAvatars();
     map_->onResize(true);
     map_->redrawTextures();
-    // Preload the large background of the wheel of fortune.
+    // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    // hide() does not unfreeze the map if the loading screen is already sliding out.
+    // Unfreeze the map here, because hide() below does not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
@@ -236,7 +238,7 @@ void Display::onUpdateMap() {
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
-    // A newly loaded save may contain a win whose results were never shown.
+    // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
@@ -267,7 +269,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map stays frozen until the results dialog appears.
+    // After a win, the map and its panel stay frozen until the results dialog appears. Freeze them again, because the panel may
+    // have just been created.
     if (isMap() && EndGameDialogManager::hasPendingResults()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

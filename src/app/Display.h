@@ -17,14 +17,14 @@ class MenuPanel;
 
 // Parameters of Display::switchScreen().
 struct ScreenParam {
-    int timeout = 0;   // delay of the new screen, in units of 1/30 s
+    int timeout = 0;   // delay before the new screen is created, in units of 1/30 s
     rt::Value level;   // for GAME_SCREEN: the data of the level; the member `id` is the level's number
     rt::Value amulets; // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
     // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
     std::function<void()> callback;
 };
 
-// Shows one screen at a time: the menu, the map, a level or the mini-game.
+// Shows one screen at a time: menu, map, level or mini-game. Only the map stays in memory when the player leaves it.
 class Display : public rt::Owner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;
@@ -41,7 +41,8 @@ public:
     static bool isMinesweeperGame() { return getInstance().screen_ == GAME_MINESWEEPER; }
     int screen() const { return screen_; }
 
-    // freezeAll() disables touches on the map and its panel. unfreezeAll() also enables touches on the level.
+    // freezeAll() disables touches on the map and its panel, for example while a window is open. unfreezeAll() enables touches on
+    // the map, its panel and the level.
     static void freezeAll();
     static void unfreezeAll();
 
@@ -65,7 +66,7 @@ private:
     void enterMap(const ScreenParam& param);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
-    // Calls `step` after `frames` / 30 seconds. The next switchScreen() cancels this call.
+    // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void later(int frames, std::function<void()> step);
 
     void initMap();

@@ -29,11 +29,11 @@
 namespace hollyfen {
 namespace {
 
-// Delays in units of 1/30 s until the loading screen leaves and the level appears.
+// Delays after a level has been created, in units of 1/30 s: until the loading screen slides out, and until the level slides in.
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
-// The loading screen of a level has no progress bar.
+// Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
 struct Unseen : LoadingPicture {
     void setInfo(const std::string&) override {}
     void setPercents(int) override {}
@@ -44,7 +44,8 @@ private:
     int frame_ = 1;
 };
 
-// Loads the texture atlases of a level. Returns false if an atlas is missing.
+// Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
+// missing.
 bool loadAtlases() {
     bool whole = true;
     for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -73,7 +74,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
-    removeMainScreen(); // the first level starts directly from the menu
+    removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
@@ -91,7 +92,7 @@ void Display::enterGame(const ScreenParam& param) {
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
-    // If the player left a level while it was loading, its listener still exists.
+    // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
         loadAtlases();
@@ -150,7 +151,7 @@ void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeFromParent(true);
         if (const auto top = panel->topLayer) {
-            // The next screen shows the settings panel again.
+            // Do not destroy the settings panel, because the next screen shows this panel again.
             if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
                 Main::settingsPanelInstance->removeFromParent();
             top->removeFromParent(true);
@@ -162,7 +163,7 @@ void Display::hideMainGame() {
 
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
-    // The position of the field depends on the score display in this panel.
+    // Lay out the panel first, because the position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {

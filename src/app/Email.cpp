@@ -23,6 +23,8 @@ std::string encoded(const std::string& text) {
     return rt::urlEncode(lines);
 }
 
+// Opens a new e-mail in the player's mail program. If the settings contain no address of the support team, the recipient stays
+// empty.
 void open(const std::string& subject, const std::string& body) {
     Log::add("[Email] Lang:", LangManager::language);
     const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Opens an e-mail to the support team in the player's mail program.
+// Opens a new e-mail to the support team in the player's mail program. The e-mail contains the ids of the account and the device.
 class Email {
 public:
     static void sendFeedback(const std::string& text);
-    // Called after an upload of the logs. `answer` is the server's response.
+    // Called after the logs have been uploaded. The e-mail also contains `answer`, which is the server's response to the upload.
     static void sendMail(const std::string& answer = {});
 };
 

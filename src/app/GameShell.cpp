@@ -40,7 +40,7 @@ class Answers : public Shell {
     }
     void freezeAll() override { Display::freezeAll(); }
     void unfreezeAll() override {
-        if (Main::instance) Display::unfreezeAll(); // at exit, the windows may outlive Main
+        if (Main::instance) Display::unfreezeAll(); // when the program ends, Main may be destroyed before the windows
     }
     void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
@@ -63,7 +63,8 @@ class Answers : public Shell {
         StartWindowsManager::instance().close_window(className);
     }
     void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
-    // The countdown of a level stops while the dark shade behind windows is visible.
+    // Called when the dark shade behind the windows appears (`onScreen` is true) or disappears. The level's countdown is stopped
+    // while the shade is visible.
     void onShade(bool onScreen) override {
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
         if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();

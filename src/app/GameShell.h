@@ -2,10 +2,11 @@
 
 namespace hollyfen {
 
-// Installs the Shell through which base/, assets/ and toolkit/ call the game.
+// Installs the game's implementation of Shell. The folders base/, assets/ and toolkit/ call the rest of the game only through the
+// interface Shell.
 class GameShell {
 public:
-    static void install(); // must be called first when the program starts
+    static void install(); // must be called before anything is loaded or shown
 };
 
 } // namespace hollyfen

@@ -44,7 +44,7 @@ void HollyfenLauncher::layOut() {
 }
 
 void HollyfenLauncher::onEnterFrame() {
-    // Each game step moves the progress bar half of the way to `maxPercents`.
+    // In each game step, move the progress bar half of the remaining way to `maxPercents`.
     if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 

@@ -40,9 +40,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr int stepOfMain = 8;                          // percent of the progress bar for each loading step of Main
+constexpr int stepOfMain = 8;                          // each loading step of the class Main moves the progress bar by 8 %
 constexpr double trackDelay = 1000, finishRetry = 100; // milliseconds
-// Shortest and longest delay between two repairs of the assets, in milliseconds.
+// Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
 constexpr double firstRepair = 1000, slowestRepair = 60'000;
 
 std::deque<std::string> descriptors() {
@@ -87,7 +87,7 @@ std::string embedded(const std::string& file) {
 
 // Tells the player that the game cannot start, and then ends the game.
 void giveUp(const std::string& folder) {
-    // The log file may not be writable either.
+    // Write this message to stderr, because the game may not be able to write to its log file either.
     std::cerr << "The game cannot start, because it cannot write to its folder " << folder << '\n';
     StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
 }
@@ -131,7 +131,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
-    // If the folder is not writable, the first save would show the wrong alert.
+    // Check the folders before the first save. Otherwise, the alert about a failed save wrongly says that the player can play.
     if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();
@@ -147,7 +147,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Stores whether the game is in the foreground. The next run detects crashes this way.
+// Stores whether the game is in the foreground, so that the next run can detect a crash. After the asset update, the class Main
+// does this.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
@@ -191,7 +192,8 @@ void HollyfenLauncherMobile::preloadAssets() {
     rt::stage().overlay().addAt(game_, 0);
 }
 
-// Called if an asset file is missing or damaged. The next update downloads all files again.
+// Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
+// files again.
 void HollyfenLauncherMobile::repair(const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
@@ -230,7 +232,7 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    // The game may have gone to the background while it was loading.
+    // If the game went to the background while it was loading, Main has not paused it yet. Repeat the event.
     if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Updates and loads the assets, then creates the Main object.
+// Loads the shipped data files, updates the assets, loads the first atlases and then creates the object of class Main.
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }

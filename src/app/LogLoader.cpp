@@ -21,7 +21,7 @@ constexpr double idleTimeout = 20 * 60 * 1000;
 
 void LogLoader::sendReport(std::function<void()> callback) {
     constexpr double delay = 200;
-    static LogLoader& loader = *new LogLoader; // never destroyed: may be used until the program ends
+    static LogLoader& loader = *new LogLoader; // never destroyed, so it can be used until the program has ended
     static rt::TimerId pending = 0;
     if (!workDone_ || rt::timers().running(pending)) return;
     Log::writeBufferToFile();

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Sends the log files to the support team, one report at a time.
+// Sends reports to the support team. A report contains the log files. Only one report can be sent at a time.
 class LogLoader : public rt::Owner {
 public:
     static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // number of retries after a failed upload

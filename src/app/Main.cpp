@@ -44,7 +44,7 @@ namespace {
 
 void tellLauncher(const char* type) { rt::stage().dispatch(type); }
 
-// Returns true for "name=value". In a link, a ":" comes first.
+// Returns true for an argument such as "network=vkm", and false for a link, in which a ":" comes before the first "=".
 bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
 
 rt::Value startParameters() {
@@ -55,7 +55,7 @@ rt::Value startParameters() {
     return parameters;
 }
 
-// Leaves out the queries of links. They may contain secret signatures.
+// Writes the arguments to the log. Omits the query of each link, because the query may contain a secret signature.
 void logInvocation(const rt::Value& arguments, const char* reason) {
     rt::Value shown = rt::Value::list();
     for (const rt::Value& argument : arguments.items())
@@ -77,7 +77,7 @@ Main::Main() {
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
-    // The stage does not dispose the map while another screen is shown.
+    // Dispose the map here. If another screen is shown, the map is not on the stage, so the stage does not dispose it.
     if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
 }
 
@@ -181,7 +181,7 @@ void Main::update_user(rt::Event& event) {
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    // `user` may lack the life that a won level gives back.
+    // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
     if (user.has("life")) Map::creditLives();
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();

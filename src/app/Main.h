@@ -79,7 +79,7 @@ public:
     static void updateGameState(); // must be called after the player has logged in to a social network or logged out
     static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
-    // Returns the friends' best scores in the level, or an absent value if they are unknown.
+    // Returns a list of the friends' best scores in the level. Returns an absent value if the scores are unknown.
     const rt::Value& getTopScoresByLevel(int level) const;
     void setTopScoresByLevel(int level, rt::Value list);
     void fadeInFromScreen(const rt::Bitmap& picture);
@@ -118,7 +118,8 @@ private:
     void onBackKey();
     void onMenuKey();
 
-    // True if the previous run ended in the foreground. The current run overwrites the stored flag.
+    // True if the previous run ended in the foreground. This flag is read from disk only once, because the current run overwrites
+    // it.
     static inline std::optional<bool> activatedBefore_;
 
     rt::Value launchParams_ = rt::Value::record();

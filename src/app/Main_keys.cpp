@@ -61,14 +61,15 @@ bool isTeaching() { return HelperHF::onScreen || HelperHF::onScreenSessionHelper
 
 bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
+// Closes the current window or pop-up, but not a window that is still waiting to be shown.
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::popup()->onBack();
     const auto first = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// The back key calls `act` of the first rule for which `holds` returns true.
-// `andOn`: true to check the following rules, too
+// A rule for the back key. If `holds` returns true, the game calls `act`. Then it skips all following rules, unless `andOn` is
+// true.
 struct BackRule {
     bool (*holds)();
     void (*act)();
@@ -79,7 +80,7 @@ constexpr BackRule backRules[] = {
     {LevelLoadingPanel::isHeld, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, nothing},
-    // BuySeedsPopup can cover the windows of the next three rules.
+    // This rule must come before the next three rules, because BuySeedsPopup can cover the windows in those rules.
     {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }},
     {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
@@ -110,7 +111,7 @@ constexpr BackRule backRules[] = {
 } // namespace
 
 void Main::onKeys(rt::KeyEvent& event) {
-    event.handled = true; // an unhandled back key closes the game on mobile systems
+    event.handled = true; // otherwise, a mobile operating system would close the game
     event.stopAtOnce();
     if (rt::milliseconds() - lastTimeKeyDown_ < keyDelay) return;
     lastTimeKeyDown_ = rt::milliseconds();
@@ -128,7 +129,7 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
-    // The settings panel must not cover the button of a selected booster.
+    // Do not open the settings panel behind a window or behind the tutorial. If a booster is selected, do not cover its button.
     if (Dialog::isAnyOpenOrQueued() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();

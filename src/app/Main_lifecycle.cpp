@@ -36,15 +36,17 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ACTIVATED = "activated"; // setting that is "1" while the game is in the foreground
+constexpr const char* ACTIVATED = "activated"; // name of a stored setting, which is "1" while the game is in the foreground
 
+// Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* timedLevel() {
     BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
     return level && level->visible() && level->gdata && level->gdata->type == Game::ON_TIME ? level : nullptr;
 }
 
 void planNotifications() {
-    // One notification depends on the number of lives.
+    // Update the number of lives first, because one notification depends on this number. During a level and the mini-game, the
+    // number is not updated regularly.
     Map::creditLives();
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
@@ -57,7 +59,8 @@ bool Main::checkActivatedFlagInSO() {
     return *activatedBefore_;
 }
 
-// Writes the flag to disk immediately: the game may be killed at any time.
+// Stores whether the game is in the foreground. Writes this setting to the disk immediately, because the game may be killed at
+// any time.
 void Main::storeActivated(bool inFront) {
     checkActivatedFlagInSO();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");
@@ -93,7 +96,8 @@ void Main::onActivate() {
     storeActivated(true);
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
-        // The display engine must restart even if returnToScreen() fails.
+        // Use two separate blocks, because the display engine must restart even if returnToScreen() fails. Otherwise, the screen
+        // would stay black.
         try {
             returnToScreen();
         } catch (const std::exception& failure) {
@@ -113,7 +117,7 @@ void Main::returnToScreen() {
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
     refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
-    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // shows the new number of lives immediately
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
@@ -145,7 +149,7 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
-// rt::App::close() dispatches DEACTIVATE, and onDeactivate() saves the progress.
+// Ends the game. rt::App::close() dispatches DEACTIVATE, so onDeactivate() saves the progress first.
 void Main::close() {
     rt::guarded("exit", planNotifications);
     rt::app().close();
@@ -154,7 +158,8 @@ void Main::close() {
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
     const bool portrait = Dim::isPortrait();
-    // Pixels per interface unit. A portrait screen is SOC_W units wide.
+    // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width of the
+    // map.
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;

@@ -29,7 +29,7 @@ void PrePreloaderMobile::created() {
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
-    // A crash loses at most the last second of the log.
+    // Write the log to its file every second, so that a crash loses at most the last second of the log.
     rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile);
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }

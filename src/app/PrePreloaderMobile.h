@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class Container;
 
-// Starts the game when it is added to the stage. Shows the logo first.
+// Add this object to the stage to start the game. It shows the logo and a spinning wheel for a moment, then replaces itself with
+// the launcher.
 class PrePreloaderMobile : public rt::Sprite {
 protected:
     void created() override;

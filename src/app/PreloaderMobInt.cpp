@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double fillStart = 12; // minimum width of the progress bar: its round end stays visible
+constexpr double fillStart = 12; // minimum width of the progress bar, so that its round end is always visible
 
 } // namespace
 

@@ -14,7 +14,8 @@ public:
     void setPercents(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
-    // Moves the text "Loading..." out of this screen for LevelLoadingPanel. May return null.
+    // Moves the text field "Loading..." out of the startup screen, so that LevelLoadingPanel can use it. Returns null if there is
+    // none.
     std::shared_ptr<rt::Text> takeBigText();
 
 protected:

@@ -22,9 +22,10 @@
 namespace hollyfen {
 namespace {
 
-// Interval of the connection checks and timeout for stalled requests, in milliseconds.
+// Milliseconds between two checks of the internet connection. Also the timeout for a check, and for a download that receives no
+// data.
 constexpr double timeout = 5000;
-constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay between two attempts, in milliseconds
+constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
 constexpr int steps[] = {20, 40, 60, 80, 100}; // the download progress is reported to the statistics at these percentages
 
@@ -35,11 +36,11 @@ const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// Returns a URL. Addresses without a scheme are paths of shipped files.
+// Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
-// Returns a URL. A downloaded configuration must not point to local files.
+// Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
 std::string ofConfiguration(const std::string& address) {
     return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
 }
@@ -57,7 +58,7 @@ std::string encodedPath(const std::string& path) {
 std::string hourQuery() {
     return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
 }
-// The start time in this URL query prevents cached file lists.
+// Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
 const std::string& listQuery() {
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
@@ -106,7 +107,7 @@ std::string AssetUpdate::unwritableFolder() {
 }
 
 bool AssetUpdate::hasWantedSize() {
-    // Old versions of the game did not store `installedSizeKey`.
+    // Old versions of the game have not stored the size of the installed pictures. Use the name of the pictures' folder instead.
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
     const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
     return (noted.empty() ? onDisk : noted) == wantedSize();
@@ -188,7 +189,8 @@ void AssetUpdate::waitForConfiguration() {
     });
 }
 
-// Starts or continues the update if there is an internet connection.
+// Checks the internet connection. If there is a connection, starts or continues the update. onWatchdog() calls this function
+// again every five seconds until the update has finished.
 void AssetUpdate::checkNetwork() {
     if (finished_ || waitsForSpace_) return;
     stopWatching();
@@ -213,7 +215,7 @@ void AssetUpdate::onProbe(bool reachable) {
 }
 
 void AssetUpdate::onWatchdog() {
-    // A running download can delay the response to the connection check.
+    // A running download can delay the response to the connection check. So also check whether the update still makes progress.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= timeout : !loading_ && index_ == 0;
     if (!probed_ && stuck) { // there is no internet connection
         rt::http().cancel(request_);
@@ -272,9 +274,9 @@ void AssetUpdate::failed() {
     resumeLater();
 }
 
-// Tries again: first immediately, then with a delay that doubles each time.
+// Tries again after a failure. The first retry comes immediately, and the delay before each further retry doubles.
 void AssetUpdate::resumeLater() {
-    // A broken host must not prevent the player from playing.
+    // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
     if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
     ++failures_;
@@ -361,7 +363,7 @@ void AssetUpdate::requestArchive() {
 }
 
 void AssetUpdate::onProgress(double received, double total) {
-    const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the archive's size
+    const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the size of the archive
     const double progress = std::min(100.0, (double(index_) + part) / double(archives_.size()) * 100);
     loading_ = true;
     picture_.setInfo("Downloading updates");
@@ -395,6 +397,7 @@ void AssetUpdate::onUnpacked() {
     requestArchive();
 }
 
+// Called if the downloaded archive is damaged. Deletes the archive and downloads it again.
 void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
     removeArchive();
@@ -421,7 +424,7 @@ void AssetUpdate::saveServerList() {
     });
 }
 
-// Called if a file could not be written. Usually, the disk is full.
+// Called if a file could not be written, usually because the disk is full or the player's disk quota is used up.
 void AssetUpdate::askForSpace() {
     if (isComplete()) return finish();
     StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());

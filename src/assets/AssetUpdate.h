@@ -17,7 +17,8 @@
 
 namespace hollyfen {
 
-// One asset update. Each stage starts the next stage, or is repeated after a failure.
+// One run of the asset update. The update consists of several stages, and each stage starts the next stage. A stage that
+// fails is repeated.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
@@ -27,7 +28,7 @@ public:
     static std::string unwritableFolder();
 
 private:
-    // Results that later updates in the same run of the game use again.
+    // Results that are kept after an update, so that another update in the same run of the game can use them.
     struct Known : rt::Owner {
         std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
         std::string probeAddress;              // the game requests this address to check the internet connection
@@ -97,7 +98,8 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // Only the first download uses the faster Sync::WithNext: after a power cut, it starts again.
+    // The first download uses the faster Sync::WithNext. This is safe: after a power cut, the next start downloads everything
+    // again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

@@ -8,9 +8,10 @@
 namespace hollyfen {
 
 bool AssetVersions::isAllowed(std::string_view name) {
-    // Downloads can only overwrite ".zip" files, never the game's own files.
+    // Accept only names that end in ".zip". The game's own files have other endings, so a download cannot overwrite them.
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
-    // A dot would allow the folder ".." or a folder named "version.xml".
+    // Reject folder names with a dot. A folder could be named "..", or have the name of a file that the game must write, such as
+    // "version.xml".
     if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
     return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });
 }

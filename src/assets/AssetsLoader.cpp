@@ -44,7 +44,8 @@ void AssetsLoader::init(LoadingPicture& picture) {
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         Shell::get().onLoadingStep("assets_complete");
     });
-    // The update must end while all static objects still exist.
+    // End an unfinished update when the game exits. Otherwise, the update would be destroyed too late, after other static
+    // objects.
     rt::app().on(rt::App::EXITING, update.get(), [] { rt::releaseLater(std::move(update)); });
     update->start();
 }

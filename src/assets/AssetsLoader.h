@@ -22,7 +22,7 @@ class AssetsLoader {
 public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
-    // Where to find the assets. Addresses without a scheme are paths of shipped files.
+    // Where to find the assets. An address without a scheme such as "https:" is the path of a file that is shipped with the game.
     struct Settings {
         std::string config, configBackup; // addresses of the configuration, which contains the address of the assets' host
         std::string base;                 // address of the assets' host if the configuration does not contain it

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// The shipped data files. The launcher fills the static members at startup.
+// The data files that are shipped with the game. The launcher reads the text files into the static members before anything else
+// uses them.
 class Res {
 public:
     struct Item {
@@ -19,7 +20,7 @@ public:
     static inline std::map<std::string, std::string> langData; // key: language code; value: content of the language's XML file
 
     static rt::Value getLevels(); // slow, because every call parses the text `levels` again
-    // Finds a layout, a sound or a data file. Throws a std::runtime_error if it is missing.
+    // Finds a layout, a sound or a data file by its name. Throws a std::runtime_error if there is no such item.
     static Item get(const std::string& name);
 };
 

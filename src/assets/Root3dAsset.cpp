@@ -25,7 +25,7 @@ constexpr double smallScale = 0.5, smallMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> atlases;
-// Missing or damaged atlases that have already been logged.
+// Names of missing or damaged atlases. They are stored so that each of these atlases is logged only once.
 std::set<std::string, std::less<>> missing;
 bool mapFontsLoaded = false;
 
@@ -154,7 +154,7 @@ void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_
 
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().overlay().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
-    // The picture does not fit the window after a resize.
+    // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
         image->removeFromParent(true);

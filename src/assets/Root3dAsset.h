@@ -9,12 +9,12 @@
 
 namespace hollyfen {
 
-// Loads and unloads texture atlases and bitmap fonts. Atlases are loaded on first use.
+// Loads and unloads the installed texture atlases and bitmap fonts. An atlas is loaded when it is used for the first time.
 class Root3dAsset {
 public:
     static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
     static constexpr const char* MENU_PORTRAIT = "menu_portrait";
-    // Prefix of the location pictures "map_loc1", "map_loc2" and so on.
+    // Beginning of the names "map_loc1", "map_loc2" and so on. "map_loc1_blur" is the blurred picture of location 1.
     static constexpr const char* TEXTURE_MAP_ = "map_loc";
     static constexpr const char* TEXTURE_CLOUDS = "CloudsSprite";
     static constexpr const char* POPUP_BACK = "PopupBack_new";
@@ -45,7 +45,7 @@ public:
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
     static constexpr int MAP_LOCATIONS = 15; // the assets contain files for this many locations, even if the map has fewer
-    // Leaving the map unloads the pictures of the locations up to this number.
+    // When the player leaves the map, the pictures of all locations up to this number are unloaded, if they exist.
     static constexpr int MAP_ATLASES_LN = 20;
 
     static inline std::string postfixDir = "HD"; // folder that contains the pictures for this device: "HD" or "SD"
@@ -55,7 +55,8 @@ public:
     static inline std::map<std::string, rt::TexturePtr, std::less<>> textures;
     static inline int mapBlurIndex = 0; // number of the location whose blurred picture is loaded
 
-    // Loads the atlas if necessary. Returns null if it is missing or damaged.
+    // Loads the atlas if necessary. If it is missing or damaged, returns null, and the next asset update downloads all assets
+    // again.
     static rt::AtlasPtr getAtlas(std::string_view name);
     // Like getAtlas(), but throws an exception if the atlas cannot be loaded.
     static rt::AtlasPtr openAtlas(std::string_view name);

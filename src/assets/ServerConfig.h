@@ -7,11 +7,13 @@
 
 namespace hollyfen {
 
-// Addresses and keys of the game's servers. A settings file can replace the defaults.
+// The settings of the game's servers, such as addresses and keys. A settings file (see `choose`) can replace the defaults in
+// data/servers.json.
 class ServerConfig {
 public:
     static const rt::Value& settings();
-    // Returns false for unencrypted HTTP: an attacker could redirect the players' saves.
+    // Returns true if a configuration from `address` may change the servers' addresses. Unencrypted HTTP is not allowed, because
+    // an attacker could redirect the players' saves.
     static bool trusts(const std::string& address);
     // Returns the URL of a configuration that can contain new addresses of servers. Empty: there is no such configuration.
     static std::string remoteConfig();
@@ -23,7 +25,8 @@ public:
     static void use(const rt::Value& own);
     // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
     static void useFile(const std::string& path);
-    // Uses the file from "--servers FILE" or HOLLYFEN_SERVERS. Removes the option from `arguments`.
+    // Calls `useFile` for the file in the option "--servers FILE" or in the environment variable HOLLYFEN_SERVERS. Removes the
+    // option from `arguments`.
     static void choose(std::vector<std::string>& arguments);
 };
 

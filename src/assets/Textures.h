@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// These functions return null or an empty list if the atlas is missing.
+// These functions return textures from an atlas. If the atlas is missing, for example because the pictures have not been
+// downloaded, the result is null or empty.
 rt::TexturePtr textureOf(std::string_view atlas, std::string_view name);
 std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // sorted by name
 

@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 bool ZipManager::isAllowed(std::string_view name) {
-    if (!isFile(name)) return true; // folders are never written to disk
+    if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
     if (!name.starts_with(FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
     for (std::size_t from = 0; from <= name.size();) {
         const std::size_t slash = std::min(name.find('/', from), name.size());

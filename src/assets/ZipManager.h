@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// Unpacks the downloaded archives, one file per game step.
+// Unpacks the downloaded archives, one file per game step, so that the progress bar keeps moving.
 class ZipManager : public rt::Owner {
 public:
     static constexpr const char* ZIP_COMPLETE = "zipComplete"; // all files have been unpacked

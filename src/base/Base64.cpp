@@ -24,7 +24,7 @@ constexpr std::array<int, 256> values = [] {
 std::string Base64::Encode(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
-        // Characters above 0xffff add two bytes, one for each UTF-16 unit.
+        // A character above 0xffff has two UTF-16 units. Append the low byte of each unit.
         if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff);
         bytes += char(character & 0xff);
     }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// General events, dispatched on `Connection::GLOBAL_DISPATCHER()`.
-// Listeners must take an rt::Event&. Some events are not BodyEvent objects.
+// General events, dispatched on `Connection::GLOBAL_DISPATCHER()`. Listeners must take an rt::Event&, not a BodyEvent&, because
+// some events are dispatched as a plain rt::Event.
 class BodyEvent : public rt::Event {
 public:
     static constexpr const char* NOTIFICATION_STATUS = "NOTIFICATION_STATUS";

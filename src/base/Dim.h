@@ -15,7 +15,7 @@ public:
     static inline double H2 = 650;     // height of the screen in device pixels, like `H`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
     static inline rt::Rect guiRect;    // size of the screen in layout units
-    // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1: closer to a square than 3:2.
+    // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;
     static constexpr int SOC_W = 760, SOC_H = 650;     // a portrait screen is always SOC_W interface units wide
     static inline int H_S = SOC_H, W_S = SOC_W;        // size of the screen in interface units, rounded down

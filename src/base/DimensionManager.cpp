@@ -19,15 +19,15 @@ namespace {
 using rt::devices::Orientation;
 
 constexpr double checkEvery = 2000;     // milliseconds between two checks of the device's orientation
-constexpr int framesWithoutButtons = 5; // pause for all buttons after a rotation of the screen, in units of 1/30 s
+constexpr int framesWithoutButtons = 5; // how long the buttons stay disabled after the screen was rotated, in units of 1/30 s
 constexpr int leastWidthOfHD = 640;
 constexpr double tabletInches = 3;
 constexpr double defaultDensity = 160;
 
-// Owns the listeners and timers that init() starts. The next init() replaces them.
+// Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct Watch : rt::Owner {
     bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // New orientation of the device, which the next check must confirm; empty: none
+    // The device's new orientation, found by the last check; empty: none. If the next check confirms it, the screen is rotated.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<Watch> watch;
@@ -52,12 +52,12 @@ void measure() {
 
 void finishResize() {
     rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    measure(); // the player may still be dragging the window's edge
+    measure(); // the size may have changed again since onResize(), because the player may still be dragging the window's edge
     rt::stage().setVisible(true);
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
-// Returns the screen orientation that looks upright if the device has the orientation `device`.
+// Returns the screen orientation in which the player sees the game upright while the device has the orientation `device`.
 std::optional<Orientation> matching(Orientation device) {
     switch (device) {
     case Orientation::Upright: return Orientation::Upright;
@@ -91,6 +91,7 @@ void rotateScreen(Orientation orientation) {
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
+// Returns true while the screen must not be rotated, for example because it shows a web page.
 bool mustStay() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
 void checkOrientation() {
@@ -110,7 +111,7 @@ void checkOrientation() {
     if (watch->prevOrientation != device) watch->systemOrientOn = false;
 }
 
-// The operating system must not rotate the screen. The game does this itself.
+// The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
 bool refuseTurn() {
     Log::add("[DimensionManager] orientationChanging ::", watch->systemOrientOn);
     return watch->systemOrientOn = true;
@@ -131,7 +132,7 @@ void DimensionManager::init() {
     const auto screen = rt::device().facts->screen();
     const std::string system = rt::device().facts->system();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
-    // Only HD or only SD pictures are installed. Resizing the window cannot change Dim::HD.
+    // Dim::HD does not change when the window is resized, because only one size of the pictures (HD or SD) is installed.
     Dim::HD =
         screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 

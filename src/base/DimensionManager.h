@@ -18,8 +18,8 @@ public:
 
     static void init(); // must be called before the game shows anything
     static void onResize(const rt::Event* event = nullptr);
-    // Sets Dim::HD, if the pictures that init() has chosen are not installed.
-    // Must be called before any picture is loaded.
+    // Sets Dim::HD. init() chooses HD or SD pictures for the device. If the chosen pictures are not installed, call this function
+    // before any picture is loaded.
     static void setHD(bool on);
     static void turnOnAutoOrient();      // called after the startup screen has faded out
     static rt::Dispatcher& dispatcher(); // dispatches RESIZE

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::int64_t megabyte = 1 << 20;
 
+// An invisible object that receives all touches on the game, so that nothing behind it reacts.
 class TouchBlocker : public rt::Quad {
 public:
     TouchBlocker() : Quad(1, 1, 0xff0000) { setAlpha(0); }

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class GameUtils {
 public:
-    // Formats a duration in the chosen units. Without days, the hours can exceed 24: "25:01:01".
+    // Formats a duration in the chosen units. If the days are not shown, there can be more than 24 hours: "25:01:01".
     static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false,
                                             bool showMinutes = false, bool showSeconds = false,
                                             const std::string& separator = ":");
@@ -16,8 +16,8 @@ public:
     static std::string getFormatInt(std::int64_t number); // adds a leading zero to numbers below 10: "07"
 
     static constexpr std::int64_t STORAGE_RESERVE = 30 << 20; // bytes
-    // Returns true if the disk has space for `bytes` and STORAGE_RESERVE.
-    // If not, asks the player to free some space, and then calls `onRefresh`.
+    // Returns true if the disk has space for `bytes` and STORAGE_RESERVE. Otherwise asks the player to free some space, and then
+    // calls `onRefresh`.
     static bool isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh);
 
     // Blocks all touches for the given time; 0: until activateGlobalTouch() is called. Does nothing if touches are already
@@ -25,7 +25,8 @@ public:
     static void deactivateGlobalTouch(double milliseconds = 0);
     static void activateGlobalTouch();
 
-    // Returns a random integer from `min` to `min + max`. These two numbers are half as likely as the others.
+    // Returns a random integer from `min` to `min + max`. The smallest and the largest number are only half as likely as the
+    // others.
     static int getRandom(double max, double min = 0);
     static int randomize(); // returns +1 or -1 at random; to shuffle a list, use rt::Random::shuffle
 };

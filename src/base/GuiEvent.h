@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Events for the user interface, dispatched on `Display::GLOBAL_DISPATCHER()`. `param()` returns the event's value.
+// Events for the user interface, dispatched on `Display::GLOBAL_DISPATCHER()`. Most of them report that a displayed value has
+// changed. `param()` returns the event's value.
 class GuiEvent : public rt::Event {
 public:
     static constexpr const char* UPDATE_MAP = "updateMap";

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// A dictionary that keeps its entries in insertion order. Lookups are slow if there are many entries.
+// A dictionary that keeps its entries in insertion order. Each lookup compares all keys one by one, so use this class only for a
+// few entries.
 template <class Key, class T>
 class Hash {
 public:

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Events of the game server and the social networks.
-// Listeners must take an rt::Event&. Some events are not NetworkEvent objects.
+// Events of the game server and the social networks. Listeners must take an rt::Event&, not a NetworkEvent&, because some events
+// are dispatched as a plain rt::Event.
 class NetworkEvent : public rt::Event {
 public:
     // Dispatched on PellSocApi::GLOBAL_DISPATCHER().

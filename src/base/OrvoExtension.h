@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Gives access to one native module of the device, for example to the store's billing. Call `init` first.
+// Gives access to one native module of the device, for example to the store's billing. Call `init` before `dispatcher` or `call`.
 class OrvoExtension {
 public:
     using Module = std::shared_ptr<rt::devices::Module>;

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// A callback that does nothing after its owner has been destroyed. Example: {this, [this] {...}}
-// A lambda without captures needs no owner.
+// A callback that does nothing after its owner has been destroyed. Example: {this, [this] {...}}. A lambda without captures needs
+// no owner.
 template <class... Args>
 class OwnedCall {
 public:

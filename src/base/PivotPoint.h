@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Sets an object's pivot, the point around which the object is rotated and scaled.
-// The object only moves on the screen if it is already rotated.
+// Sets an object's pivot, the point around which the object is rotated and scaled. The object does not move on the screen, unless
+// it is already rotated.
 class PivotPoint {
 public:
     static void center(rt::DisplayObject& object) { setToPoint(object, object.localBounds().centre()); }

@@ -18,7 +18,7 @@ namespace {
 // Names of all data stores that are open.
 std::set<std::string, std::less<>> opened;
 
-// Login records contain tokens and belong in rt::secrets(), not in the normal stores.
+// Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
     std::string saved; // the JSON text that was last saved
@@ -90,7 +90,7 @@ void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
         for (const std::string& name : opened) clearStore(name);
     } else {
-        getStoreData(store); // opens the store: clear("all") only clears opened stores
+        getStoreData(store); // opens the store, so that a later clear("all") includes it
         clearStore(store);
     }
 }
@@ -99,6 +99,7 @@ void SharedManager::flushData() {
     saveLogins();
     static bool told = false; // true if an alert has already told the player that saving fails
     if (rt::stores().flush()) return void(told = false);
+    // The changes that could not be written stay in memory until the next flush.
     for (const std::string& name : opened)
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));

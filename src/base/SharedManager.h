@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Named key-value stores for settings and saved games.
-// `flushData` and the event BodyEvent::SAVE_PROGRESS write changes to disk.
+// Named key-value stores for settings and saved games. Changes are written to disk by `flushData`, or by the event
+// BodyEvent::SAVE_PROGRESS.
 class SharedManager {
 public:
     static constexpr const char* LANG = "lang";
@@ -24,8 +24,8 @@ public:
     static void init();                                                        // starts to listen for BodyEvent::SAVE_PROGRESS
     static rt::Value getSetting(std::string_view store, std::string_view key); // returns an absent value if there is no such key
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
-    // Returns the stored value, even if it is null or false.
-    // If the key is missing, returns `byDefault` and stores it. Null is not stored.
+    // Returns the stored value, which can also be null or false. If there is no such key, returns `byDefault`, and also stores it
+    // unless it is null.
     static rt::Value getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault = nullptr);
     static bool hasData(std::string_view store, std::string_view key);
     // Returns the store's record itself, not a copy: a change to this record is a change to the store.

@@ -28,7 +28,8 @@ public:
     virtual void onLauncherFaded() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
 
-    // These functions create elements for layouts. Null: the element is left out.
+    // Some layouts contain elements that only the game can create. If one of these functions returns null, the element is left
+    // out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
     virtual rt::DisplayPtr countersPlate() { return nullptr; }
 
@@ -57,7 +58,7 @@ public:
 
 private:
     static Shell*& present() {
-        static Shell* const bare = new Shell; // never destroyed: a window may outlive all static objects
+        static Shell* const bare = new Shell; // never destroyed, because a window may outlive all static objects
         static Shell* shell = bare;
         return shell;
     }

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Tells the player about storage problems.
-// Uses alerts of the operating system: the game's own windows may not be loaded yet.
+// Tells the player about storage problems. Shows alerts of the operating system, because the game's own windows and texts may not
+// be loaded yet.
 class StorageAlerts {
 public:
     StorageAlerts() = delete;

@@ -18,19 +18,19 @@ struct Entry {
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// Game step in which walk() last ran. walk() runs only once per step.
+// Game step in which walk() last ran. walk() runs only once per step, even if several TimeoutUtil objects call it.
 std::uint64_t walkedIn = 0;
 
 void walk() {
     if (std::exchange(walkedIn, rt::steps::current()) == rt::steps::current()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
-    const std::size_t count = queue.size(); // calls may add entries, whose countdown starts in the next step
+    const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
         if (queue[i].remaining > 0) {
             queue[i].remaining -= step;
             continue;
         }
-        // `due.call` may add entries to the queue and invalidate `queue[i]`.
+        // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
         const Entry due = std::exchange(queue[i], {});
         if (due.call && due.owner) rt::guarded("frame-counted delay", due.call);
     }
@@ -45,7 +45,7 @@ void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> ca
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // do not erase entries: walk() may be running
+    for (Entry& entry : queue) // only empty the entries instead of erasing them, because walk() may be running
         if (entry.onClear == OnClear::Drop) entry = {};
 }
 

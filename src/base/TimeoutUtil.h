@@ -15,8 +15,8 @@ public:
 
     // Drops the call if `owner` no longer exists. The countdown is paused while the game is in the background.
     static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
-    // Drops all delayed calls, except the calls with OnClear::Keep.
-    // Use Keep for important calls, for example to enable the buttons again.
+    // Drops all delayed calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
+    // that enables the buttons again.
     static void clearQueue();
 
     void init(); // starts to count frames for all delayed calls

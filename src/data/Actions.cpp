@@ -20,7 +20,8 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// A sale without a price or a count uses the catalogue's value.
+// Creates the shop item for `item` from the sale `action`. If the price or the count is missing, uses the value from the
+// catalogue.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();

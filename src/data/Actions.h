@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// The sales: special offers from the server that end after some time.
+// The sales: special offers for items of the catalogue, which end after a limited time. The game receives the sales from the
+// server.
 class Actions {
 public:
     Actions() = delete;

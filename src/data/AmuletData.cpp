@@ -46,7 +46,7 @@ void AmuletData::tick() {
     secondsLeft -= tickSeconds;
     if (secondsLeft <= 0) {
         secondsLeft = RECOVERY_ALL_LIVE;
-        // When the device has slept, tick() runs many times: send only one request.
+        // After the device has slept for a long time, tick() is called many times in a row. Send only one request to the server.
         rt::timers().cancel(question);
         question = rt::timers().after(0, rt::forever(), &Connection::up);
         Main::player.life = Main::player.max_life;

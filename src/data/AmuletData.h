@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The timer of the New Year amulet refills all lives every hour until forget() is called.
+// The timer of the New Year amulet, which refills all lives every hour. The timer runs until `forget()` is called, even if the
+// amulet has expired.
 class AmuletData {
 public:
     static constexpr int RECOVERY_ALL_LIVE = Timestamp::HOUR;

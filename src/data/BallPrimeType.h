@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// A "prime" code combines a type and a subtype: 24 is a tomato that is an L bomb.
+// A "prime" code combines the type and the subtype of a piece. For example, 24 is a tomato that is also an L bomb.
 class BallPrimeType {
 public:
     constexpr BallPrimeType(int prime, int type, int subtype = 0) : prime(prime), type(type), subtype(subtype) {}

@@ -22,7 +22,8 @@ struct BallType {
 
     // No piece has these types. They are only used as codes for the targets of a level.
     static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
-    // These codes combine a type and a subtype, see BallPrimeType.
+    // The following codes combine a type and a subtype (see BallPrimeType). For example, a piece with the code CHERRYBOMB_TOMATO
+    // has the type TOMATO.
     static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
                          CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;
     static constexpr int BUG_PEPPER = 91; // if a level has the target 91, bugs on all kinds of vegetables count
@@ -39,10 +40,11 @@ struct BallType {
     static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
 };
 
-// The subtypes of the pieces, such as L bomb or cherry bomb.
+// The subtypes of the pieces. For example, a tomato can be a plain tomato, an L bomb or a cherry bomb. The class BaseBall
+// inherits these constants.
 struct BallSubtype {
     static constexpr int DEFAULT = 0;
-    // Only explosions use these two codes: along a row or a column.
+    // These two codes mean an explosion along a row or a column. No piece has one of them as its subtype.
     static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2;
     static constexpr int SUPERBOMB = 4; // a super vegetable of any kind
     static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
@@ -50,7 +52,7 @@ struct BallSubtype {
     static constexpr int L_BOMB = 24, T_BOMB = 25;
     static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
     static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
-    // The stages worm, chrysalis and butterfly. Each stage uses one number as type and subtype.
+    // The three stages of a worm: worm, chrysalis and butterfly. The type and the subtype of each stage are the same number.
     static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
 };
 

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 namespace {
 
-// Value::number() returns its argument if the value is not a number.
+// Value::number() returns its argument if the value is not a number. So if the two calls return different results, the value is
+// not a number.
 bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 } // namespace

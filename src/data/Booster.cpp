@@ -12,7 +12,7 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Cuts off the upper bits of durations that need more than 32 bits.
+// Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
 int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 std::string plainName(const std::string& name) {

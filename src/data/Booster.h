@@ -22,7 +22,7 @@ public:
         int price = 0;
         int expires = 0; // the item expires this many seconds after the purchase
     };
-    // Extra seconds, moves and cherry bomb moves for continuing a lost level.
+    // What the player gets to continue a lost level: more seconds, more moves, and more moves until the cherry bombs explode.
     struct PackData {
         int time = 0, move = 0, cherry = 0;
     };
@@ -35,9 +35,9 @@ public:
     std::string id;
     int number() const;    // returns `id` as a number, or 0 if `id` is not a number
     std::string atlasName; // name of the atlas that contains the booster's pictures; empty if the name is invalid
-    // Hours until the player gets the first unit for free; 0: never
+    // After this many hours, a player who has never had this item gets one for free. 0: the player gets no free item.
     std::uint32_t time = 0;
-    // True while the player buys one unit at getLevelPrice() during a level or the mini-game.
+    // True while the player is buying the booster during a level or the mini-game. They get one unit and pay `getLevelPrice()`.
     bool isLevelBooster = false;
 
     rt::TexturePtr iconTexture() const; // returns a red square if the icon is missing
@@ -62,7 +62,8 @@ public:
     bool isOver() const; // returns true if the sale of the item has ended
     bool isAction() const { return discountPrice_ > 0 && !isOver(); }
 
-    // Returns the special offer for the player's first purchase of this item.
+    // Returns the special offer for the player's first purchase of this item. The offer is valid while the player's
+    // `first_vip_duration` is above 0.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
     static bool useFirst();
     bool isVipBeenUsed() const;

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Column and row of a cell. The upper left cell is (0, 0).
+// The column and the row of a cell, counted from 0 at the upper left corner. The position can be outside the field.
 struct BubblePosition {
     int x = 0, y = 0;
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Counts collected pieces and used boosters since the start of the game.
+// Counts collected pieces and used boosters for posts in the social network. The numbers are 0 at each start of the game.
 class GameCounters {
 public:
     static constexpr const char* BALL = "ball";

@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Cells through which pieces enter or leave the field, as codes in `keyMap`.
+// Special cells through which pieces enter or leave the field. A level's `keyMap` contains these codes, and 0 for all other
+// cells.
 struct KeyCellType {
     static constexpr int DROP_INGREDIENTS = 1;    // all kinds of ingredients enter the field through this cell
     static constexpr int DROP_ELEMENTS = 2;       // vegetables enter the field through this cell

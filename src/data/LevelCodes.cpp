@@ -105,7 +105,7 @@ constexpr PieceCode otherPieces[] = {
     {BallType::BOX_BAD, "bad box", ingredient | gains},
 };
 
-// A form that all six vegetables can have, such as the L bomb.
+// A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
 struct Form {
     int offset; // difference between the codes of this form and of the plain vegetable
     const char* name;

@@ -47,7 +47,7 @@ struct KeyCode {
     static std::span<const KeyCode> all();
 };
 
-// A target to remove glass or overlays. Level files write "c51" for code 51.
+// A target of a level that asks the player to remove glass or overlays. Its key in the level file begins with "c", such as "c51".
 struct CellTarget {
     static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
     static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;
@@ -68,10 +68,10 @@ struct PieceCode {
         STORAGE = 4,      // the piece collects vegetables that are matched beside it
         LARGE = 8,        // the piece covers two by two cells
         STORED = 16,      // a storage can collect the piece
-        GAINS = 32,       // as a target, the piece can count several times
+        GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64,     // the piece can be matched with pieces of the same type
         WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        FIRES = 256,      // a bomb or a super vegetable; as a target, each explosion counts
+        FIRES = 256,      // the piece is a bomb or a super vegetable; if it is a target of the level, each explosion counts
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name

@@ -12,7 +12,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int largestNumber = 1'000'000; // limit for numbers in a level: prevents integer overflows
+constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
 constexpr int lastStepCode = 4, lastCorner = 4;
 constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
 constexpr double leastLastingShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
@@ -39,7 +39,7 @@ bool isCellKey(std::string_view key) {
 BubblePosition columnFirst(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
 BubblePosition rowFirst(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
 
-// Reads the settings of a level. Reports and omits invalid settings.
+// Reads the settings of a level from a record. Invalid settings are reported and left out.
 class Reader {
 public:
     Reader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
@@ -71,6 +71,7 @@ public:
         return map;
     }
 
+    // Returns the valid entries of the setting `key`, which must be a record. Reports the invalid entries.
     using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
     Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
@@ -89,7 +90,8 @@ public:
         return sound;
     }
 
-    // Returns the valid entries of a setting whose keys are cells, such as "snails".
+    // Returns the valid entries of a setting that lists objects on the field. For example, each key in "snails" is a snail's
+    // position.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -107,7 +109,8 @@ private:
     const LevelData::Report& report_;
 };
 
-// Checks the needs of a basket or cauldron. "charges" is the number of potions.
+// Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. "charges" is a cauldron's number of
+// potions.
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
@@ -121,7 +124,7 @@ void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
         if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
 }
 
-// `pizza` is a list, or a record with the keys "0" to "7".
+// Returns the pieces that one of the eight sectors of a pizza needs. `pizza` is a list, or a record with the keys "0" to "7".
 rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
@@ -133,7 +136,7 @@ bool isPizza(const rt::Value& value) {
     return value.size() == pizzaSectors;
 }
 
-// `value` must contain the settings `rotates`, `period` and `direction`.
+// Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
     return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -147,7 +150,8 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
     return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
-// Ingredients can leave the field at once. Without other pieces, new pieces would fall forever.
+// Returns false if new pieces could fall without end. Ingredients can leave the field immediately, so there must also be other
+// pieces.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
@@ -155,7 +159,7 @@ bool refillEnds(const std::vector<LevelData::Chance>& chances) {
         const bool leaves = PieceCode::is(code, PieceCode::INGREDIENT);
         anyIngredient |= leaves;
         total += weight;
-        // A level has only a limited number of cherry bombs.
+        // Do not count cherry bombs, because a level has only a limited number of them.
         if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
     }
     return !anyIngredient || lasting > leastLastingShare * total;
@@ -201,6 +205,7 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
+// Removes pieces from cells that cannot contain a piece, and from cells that a large storage covers.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {

@@ -12,12 +12,12 @@
 
 namespace hollyfen {
 
-// The data of a level. Invalid entries of the level file are left out.
+// The data of a level from the level file. Invalid entries are reported and left out, so that the level can still be played.
 struct LevelData {
     static constexpr int TUTORIAL_STEPS = 4;
 
     using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
-    // A piece with a higher weight falls into the field more often.
+    // Tells how often a kind of piece falls into the field. A piece with a higher weight appears more often.
     struct Chance {
         int code; // see PieceCode
         double weight;
@@ -30,13 +30,14 @@ struct LevelData {
             int type, count; // `type` is the type of a vegetable or of the butterfly
         };
         BubblePosition at; // the upper left cell of the storage
-        // Mini basket: one entry. Pizza: one entry per sector. Other storages: up to three.
+        // The required pieces. Mini basket: one kind. Pizza: one entry for each of the eight sectors. Other storages: up to three
+        // kinds.
         std::vector<Need> needs;
         int charges = 0; // number of potions that the cauldron brews; 0 for all other storages
     };
     struct Spider {
         BubblePosition at;
-        bool rotates;  // true if the spider turns whenever it throws webs
+        bool rotates;  // true if the spider turns each time before it throws webs
         int period;    // the spider throws webs every `period` moves; 0: never
         int direction; // direction at the start, in degrees clockwise from up; a multiple of 45
     };
@@ -61,7 +62,7 @@ struct LevelData {
     static LevelData read(const rt::Value& record, const Report& report);
     static TileMap createTileMap(const rt::Value& rows); // `rows` is a list of lists of codes; missing codes become 0
 
-    // Returns the piece in this cell at the start of the level. 0: not specified
+    // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
     int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
     const Storage* storageAt(BubblePosition at) const; // returns null if there is no storage with this upper left cell
     int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target
@@ -75,12 +76,13 @@ struct LevelData {
     Requirements questRequirements;
     TileMap groundMap, cellMap;
     std::optional<TileMap> keyMap, crysMap;
-    // The cells that each step of the level's lesson highlights. No first map: no lesson
+    // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
+    // lesson.
     std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step;
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
-    // Names of the panel's objects that each step highlights, such as booster buttons.
+    // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
     std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
-    // Corner of the screen where the cook stands, 1 to 4. 0: automatic
+    // A cook explains each step of the lesson. She stands in this corner of the screen, 1 to 4. 0: the game chooses the corner.
     std::array<int, TUTORIAL_STEPS> helper_cat{};
     std::vector<Storage> baskets, pizza; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;

@@ -18,7 +18,8 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-// How many friends must help to open a location. Key: the previous level; "0": default
+// How many friends must help to open a locked location. Key: number of the last level before the location; "0": all other
+// locations.
 rt::Value unlocks;
 int waitingTime = 0; // after this many seconds, the next location opens without the help of friends
 int ticksLeft = 0;   // seconds until the next location opens without the help of friends
@@ -26,7 +27,7 @@ rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    // Closing the window that offers more moves would lose the level.
+    // Do not close windows during a level. Without the window that offers more moves, the player would lose the level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
     LocationList::stopLockTimer();
     Connection::openLocation();
@@ -117,7 +118,8 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
-    // Only the first win of the last level completes the location.
+    // While the next location is locked, the player can win the last level of this location several times. Only the first win
+    // completes the location.
     const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
     if (!location || level != Main::player.level() || wasWon) return;
     EpisodeCompletedDialog::showForLocation(location);

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The locations of the map. Locked locations open with the help of friends or after some time.
+// The locations of the map. Each location contains several levels. Some locations are locked: they open only with the help of
+// friends or after a waiting time.
 class LocationList {
 public:
     struct Location {
@@ -38,7 +39,7 @@ public:
     static void stopLockTimer();
     static int openLockTimer(); // returns the seconds until the next location opens automatically; 0: no timer is running
 
-    // Shows a dialog if winning `level` completes its location. The win must not be stored yet.
+    // Shows a dialog if the player has completed a location. Must be called after a won level, before the win is stored.
     void checkEpisodeComplete(int level);
 
 private:

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 namespace {
 
-// Returns 0 if the rest of `key` is not a number.
+// Returns the number that begins at the position `start` in `key`. Returns 0 if the rest of `key` is not a number.
 int numberAfter(const std::string& key, std::size_t start) {
     int number = 0;
     const char* const end = key.data() + key.size();

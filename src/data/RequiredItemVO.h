@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// A target of a level: pieces to collect, or glass and overlays to remove.
+// A target of a level. If `key` begins with "c", the player must remove glass or overlays. Otherwise, they must collect pieces.
 struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey, int target = 0);
 
@@ -20,7 +20,7 @@ struct RequiredItemVO {
     std::optional<BallPrimeType> ballPrimeType; // the pieces to collect; empty: remove glass or overlays
     int primeType = 0;                          // code of the pieces to collect, see PieceCode; 0: remove glass or overlays
     int target = 0;                             // number of pieces or cells that are required
-    int count = 0;                              // number so far; can be higher than `target`
+    int count = 0;                              // number of pieces or cells so far; can be higher than `target`
 };
 
 } // namespace hollyfen

@@ -19,16 +19,16 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* localisedCounts = "locPrice";
-constexpr const char* sellOutPack = "100"; // the pack "sell_out" contains as much gold as this pack
+constexpr const char* sellOutPack = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
 
 rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
 int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Uses the wall clock: timers are late if the device sleeps.
+// Counts down the seconds until the end of the offer. Uses the wall clock, because timers are late if the device sleeps.
 void awaitOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
-        // The player must not see the same number twice.
+        // Count down at least one second, so that the player never sees the same number twice.
         secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
         if (secondsLeft > 0) awaitOfferTick(offer);
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, secondsLeft);

@@ -17,7 +17,7 @@ public:
     SeedPacksList() = delete;
 
     static void initList(const rt::Value& data); // only the first call has an effect
-    // `list`: records {id, count} with the gold for the player's country
+    // Changes the amount of gold in the packs. `list` contains records {id, count} with the amounts for the player's country.
     static void updateList(const rt::Value& list);
     static rt::Value getList();                            // returns the packs that the bank window shows
     static rt::Value getActionsList();                     // returns all special offers

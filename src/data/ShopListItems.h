@@ -32,7 +32,8 @@ public:
     static constexpr int AMULET_OF_NEW_YEAR = 111;
     static constexpr int AMULET_FROZEN_HEART = 112;
     static constexpr int VIP_SUBSCRIPTION_1_DAY = 113;
-    // Same id as VIP_SUBSCRIPTION_1_DAY. An owned item with this id is the subscription.
+    // The booster "hand" has the same id as the subscription for one day. If the player owns an item with this id, the item is
+    // the subscription.
     static constexpr int BOOST_HAND = 113;
     static constexpr int VIP_SUBSCRIPTION_7_DAY = 114;
     static constexpr int VIP_SUBSCRIPTION_NEW = 115;
@@ -54,7 +55,8 @@ public:
     Item getBoosterByName(std::string_view name) const;
     Item getBoosterByLevel(int level) const; // returns the item that the player unlocks at this level
 
-    // Returns the item's lifetime in seconds. `firstBuy`: with the offer for the first purchase
+    // Returns how many seconds after its purchase the item expires. `firstBuy`: use the offer for the first purchase, even if it
+    // has ended.
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr double oldest = 4294967295; // maximum age of an account, in seconds
 
-// Converts a local date such as "2014-03-05 17:08:00" to Unix time.
+// Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing.
 std::optional<double> localTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
@@ -78,7 +78,7 @@ void User::updateFromObject(const rt::Value& source) {
     if (const int left = source["my_time"].integer()) setTimeLeftForNewLife(left);
 }
 
-// `value`: date of the registration, or seconds since the registration
+// `value` is the date of the player's registration, or the number of seconds since then.
 void User::setRegister(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {

@@ -11,7 +11,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// The current player. The data comes from the server or from the save.
+// The current player, stored in `Main::player`. The data comes from the server, or from the save if the game is offline.
 class User : public BaseData {
 public:
     static constexpr int DEFAULT_LIFE_REFILL_TIME = 1500; // seconds
@@ -45,7 +45,7 @@ public:
     // The highest level that the player has unlocked. setLevel() ignores levels that do not exist.
     int level() const { return level_; }
     void setLevel(int level);
-    // The selected level, to which the map scrolls. The default is level().
+    // The level that the player has selected last, to which the map scrolls. By default, this is the same as level().
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
@@ -72,7 +72,7 @@ public:
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps
     std::string ab_test;
     rt::Value mail_complete; // the requests that the player has already answered, as a list of records {to_user_id}
-    // Time of the player's last post about each level, in milliseconds.
+    // Key: number of a level. Value: time in milliseconds when the player last posted about this level in the social network.
     rt::Value tweet_list = rt::Value::record();
     rt::Value level_played = rt::Value::list(); // index: number of a level; value: how often the player has started the level
 

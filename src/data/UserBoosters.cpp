@@ -25,6 +25,7 @@ rt::TimerId countdown = 0;
 
 int number(std::string_view id) { return rt::Value(id).integer(); }
 
+// Finds the player's item with this id. Returns an absent value if there is none.
 rt::Value entryOf(int id) {
     for (const rt::Value& entry : owned.items())
         if (entry["booster_id"].integer(-1) == id) return entry;
@@ -36,6 +37,7 @@ struct TimeLeft {
     std::string (*unit)(int);
 };
 
+// Converts a duration to the number and the unit that the player sees, for example 2 days.
 TimeLeft readable(int seconds) {
     const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
     if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
@@ -120,7 +122,8 @@ rt::Value UserBoosters::emptyTimersBoosters() {
     return timers;
 }
 
-// Items that do not expire have a time of 0 or less.
+// Reduces the remaining time of all amulets and subscriptions. For items that do not expire, the time is 0 or negative and does
+// not change.
 void UserBoosters::countDown() {
     bool ended = false;
     for (rt::Value& entry : owned.items()) {

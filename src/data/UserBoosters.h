@@ -7,26 +7,27 @@
 
 namespace hollyfen {
 
-// The player's boosters, amulets and subscriptions. Changes to the list also change the save.
+// The boosters, amulets and subscriptions that the player owns. Their list belongs to the save, so a change to the list changes
+// the save.
 class UserBoosters {
 public:
     static void setList(const rt::Value& list); // stores `list` itself, not a copy, and starts the countdown of the amulets
     static const rt::Value& list();
 
-    static bool isUserHave(int id); // returns true if the player has ever had the item
-    // Returns the number of items or the remaining seconds; -1: never owned
+    static bool isUserHave(int id); // returns true if the player has the item now or has had it before
+    // Returns the number of items, or the remaining seconds if the item expires. -1: the player has never had the item.
     static int getCountById(int id);
     static bool hasAmulet(std::string_view id);
     static bool hasSubscription();
     // Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
     static int getAmuletExpire(std::string_view id);
-    // The amulet's remaining time, split into a number and a unit.
+    // The remaining time of an amulet as a number and a unit, for example 2 and "days". Without the amulet: -1 and an empty text.
     static int getAmuletTime(std::string_view id);
     static std::string getAmuletTimeDimensions(std::string_view id);
 
     static void addBooster(int id, int amount, const rt::Value& record = {});
     static void useBooster(std::string_view id);
-    // Returns a timer {id, time, start} for each future free booster.
+    // Returns a timer {id, time, start} for each booster that the player has never had and will get for free.
     static rt::Value emptyTimersBoosters();
 
 private:

@@ -15,7 +15,7 @@ struct LockItem {
     int requestId = -1; // kind of the message, for example Connection::FRIEND_REQUEST_SEND_LIFE
 };
 
-// The friends whom the player cannot ask for a life.
+// Remembers which friends have sent the player a life, or have thanked for one. The player cannot ask these friends for a life.
 class UserLock {
 public:
     static UserLock& instance();

@@ -6,15 +6,17 @@
 
 namespace hollyfen {
 
-// The player's best scores. Changes to the list also change the save.
+// The player's best score in each level. The list of these scores belongs to the save, so a change to the list changes the save.
 class Userlevels {
 public:
-    // Index: number of a level. 1: the level contains a mushroom that can still grow
+    // Index: number of a level. Value: 1 if the level contains a mushroom that can still grow. The list is filled when the levels
+    // are loaded.
     static inline std::vector<int> mushrooms_level;
 
     static void setLevels(const rt::Value& list); // stores `list` itself, not a copy
     static const rt::Value& list();
-    // Returns the level's entry {level_id, score, pack_data}, or an absent value.
+    // Returns the level's entry {level_id, score, pack_data}. Returns an absent value if the list contains no entry for the
+    // level.
     static rt::Value getLevelById(int number);
     static rt::Value getLevelById(int number, const rt::Value& list);
     static int starsOn(int number); // returns the number of stars for the player's best score in the level

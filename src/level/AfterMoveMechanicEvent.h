@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Sent on BubbleMain::dispatcher between two moves. Each event starts the level's next mechanic.
+// Sent on BubbleMain::dispatcher between two moves. Each event starts the next mechanic of the level, such as the spiders.
+// BubbleField_afterMove.cpp lists the mechanics in their order.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

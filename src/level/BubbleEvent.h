@@ -7,7 +7,7 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Events of a level, grouped by the dispatcher on which they are sent.
+// Events that the classes of a level send to each other. The headings below name the dispatcher on which each event is sent.
 class BubbleEvent : public rt::Event {
 public:
     // -- Sent on BubbleAnimator::dispatcher()
@@ -26,7 +26,7 @@ public:
     static constexpr const char* NO_MOVES = "NO_MOVES";
     // -- Sent on BubbleMain::dispatcher
 
-    // `CherryBombs`: number of turns added to the countdown of each cherry bomb
+    // The player receives extra moves or extra time. `CherryBombs` is the number of turns added to each cherry bomb's countdown.
     static constexpr const char* ADD_MOVES = "ADD_MOVES"; // data: number of moves, or {Moves, CherryBombs}
     static constexpr const char* ADD_TIME = "ADD_TIME";   // data: number of seconds, or {Time, CherryBombs}
 

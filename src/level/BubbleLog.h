@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Reports each action of a level to `watcher`. Only test programs set `watcher`.
+// Passes each action, step and event of a level to `watcher`, as one line of text. Only test programs set `watcher`.
 class BubbleLog {
 public:
     static inline std::function<void(const std::string& line)> watcher;

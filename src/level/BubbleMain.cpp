@@ -33,8 +33,9 @@ namespace hollyfen {
 
 namespace {
 
+// Returns the pointer to the latest level, even if that level has been closed.
 std::shared_ptr<BubbleMain>& lastLevel() {
-    // Never destroyed: static objects may still use the level when the program exits.
+    // Never destroy this pointer, because other static objects may use the level while the program exits.
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
 }
@@ -79,7 +80,7 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    // The field has registered its listeners in createLayers(). They must run first.
+    // createLayers() must be called first, because the field that it creates must receive these events before BubbleMain.
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
@@ -89,7 +90,7 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    // `bgFieldMask` lies behind the panel and the level.
+    // Add `bgFieldMask` before the panel and the level, so that it lies behind both.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
@@ -112,7 +113,7 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    // An earlier level may have left quest progress in the queues.
+    // Discard quest progress that an earlier level has queued but not sent.
     QuestManager::instance().dropQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAny();
@@ -157,7 +158,7 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// The amulet of destruction must wait: it could change a piece that the tutorial explains.
+// The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -171,7 +172,7 @@ void BubbleMain::stopAwaitingTutorial() {
 
 void BubbleMain::onTutorialComplete() {
     stopAwaitingTutorial();
-    if (!field_) return; // the level has ended during the tutorial
+    if (!field_) return; // the tutorial has ended because the level has ended
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
 }
 
@@ -192,7 +193,8 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // assurePossibleMoves() resets the delay for hints. The tutorial then shortens this delay.
+    // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
+    // tutorial then sets a shorter delay.
     field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
@@ -224,9 +226,9 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// Saves the win early: the player may close the program during the level.
+// Saves the win immediately, because the program may be closed before the level ends.
 void BubbleMain::onTargetsMet() {
-    // The quest progress that saveWin() stores does not include the last piece yet.
+    // Wait until the last collected piece has been added to the quest progress, because saveWin() also saves this progress.
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::saveWin();
     });
@@ -263,7 +265,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // needs `gdata`, which is released below
+    field_->dispose(); // must be called before `gdata` is released, because the field uses `gdata`
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -275,7 +277,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    // Sprite::dispose() calls this function a second time, with a null `field_`.
+    // Sprite::dispose() removes the level from the stage, which calls this function a second time. `field_` is null in that call.
     if (field_) destructor();
     Sprite::dispose();
     bgFieldMask = nullptr;

@@ -39,15 +39,17 @@ public:
     // chosen amulets, with their ids as keys.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
-    // Returns the latest level or null. In a closed level, `gdata` and field() are null.
+    // Returns the latest level; null: no level has started yet. After a level has been closed, its `gdata` and field() are null.
     static BubbleMain* getInstance();
-    // Returns the clock of the running level, or the global clock between levels.
+    // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
     static rt::Clock& levelClock();
     void dispose() override;
 
-    // Sets the number of moves or seconds. This sprite must already be on the stage.
+    // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
+    // the stage.
     void init();
-    // Unlocks the field and shows the tutorial. The field must have slid into the screen.
+    // Lets the player touch the field, and shows the tutorial or the dialog StartLevelOnTime. Must be called after the field has
+    // slid into the screen.
     void showGameTypeMessage();
 
     rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
@@ -55,15 +57,17 @@ public:
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
-    std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies behind the panel, outside this sprite
+    std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite, because it must lie behind the panel
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false; // true if the back key can open the quit dialog
-    // False while the field slides in: the tutorial would point at the wrong places.
+    // False while the field and the panel slide in, because the tutorial would point at the wrong places.
     bool canShowHelperNow = true;
-    // False after resumeCountdown() has restarted the countdown once.
+    // False after resumeCountdown() has restarted the countdown once. From then on, resumeCountdown() has no effect, even in
+    // later levels.
     static inline bool wait_start = true;
-    // The two friends with the highest scores. Null: not loaded yet; `currentLevelScore` 0: no friend.
+    // The two friends with the highest scores on this level. Null until the scores have been loaded. A FriendData whose
+    // `currentLevelScore` is 0 means "no friend".
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // number of the level for which the two friends were chosen
 
@@ -83,7 +87,8 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `first`: true if the remaining special pieces explode after a win
+    // `first` is false if the player leaves a won level, or has already seen the banner "level completed". In both cases, the
+    // special pieces do not explode.
     void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
     void convertMoveToScore();
     void convertTimeToScore();
@@ -133,7 +138,7 @@ private:
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    // Calls tick() while it is registered with the global clock; null: the level is not timed
+    // The timer that calls tick(). Runs only while it is registered with the global clock. Null if the level is not timed.
     std::shared_ptr<rt::DelayedCall> timerCountdown_;
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;

@@ -19,7 +19,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// the last timed level with a bonus round (MegaHarvest)
+// Number of the last timed level with a bonus round (MegaHarvest). In later timed levels, the player continues until the time is
+// up.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
@@ -53,7 +54,7 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::saveWin(); // updates the score of the saved win
+    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
     if (isOutOfMovesOrTime() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -77,10 +78,11 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    // A potion can still win the level, and it costs no move.
+    // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
+    // level yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // After the explosions, checkEndGame() calls this function again.
+    // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
@@ -142,6 +144,7 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
+// Reports that the player has given up the level. Must be called before the level is removed from the screen.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

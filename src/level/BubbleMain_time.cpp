@@ -29,7 +29,7 @@ namespace hollyfen {
 
 namespace {
 
-// Extra time extends the countdown of each cherry bomb by this many turns.
+// When the player receives extra time, the countdown of each cherry bomb is extended by this number of turns.
 constexpr int cherryBombsPerAddedTime = 5;
 
 struct Grant {
@@ -42,7 +42,7 @@ Grant grantOf(const rt::Value& data, std::string_view key) {
     return {data.integer(), key == "Time" ? cherryBombsPerAddedTime : data.integer()};
 }
 
-// Runs `call` and logs its exceptions. A broken tutorial must not stop the level.
+// Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
 template <class Call>
 void logged(const char* failure, Call&& call) {
     try {
@@ -55,10 +55,10 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    // An attacking bug may already have set the time to 0.
+    // The time left can already be 0 here, because an attacking bug (see BugBall) takes all the remaining time.
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1));
     if (gdata->timeLeft() > 0) {
-        // Without focus, the countdown stops until the player touches a piece.
+        // If the program has lost the focus and no turn is running, stop the countdown until the player touches the field again.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }
@@ -69,14 +69,15 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    // The countdown must not run without focus, for example behind a payment page.
+    // Do not start the countdown while the program has no focus, for example behind a payment page. The player's next touch
+    // starts the countdown.
     if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
 bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
-// Ends the level when the time is up. A running turn calls checkEndGame() itself.
+// Ends the level when the time is up. Does nothing while a turn is running, because every turn calls checkEndGame() when it ends.
 void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
@@ -85,7 +86,8 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // The quit dialog would close the purchase dialog.
+    // Do not open the quit dialog over a purchase dialog, because the purchase dialog would close. The countdown is already
+    // stopped.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {
@@ -108,7 +110,8 @@ void BubbleMain::pauseTimeForHelper(bool on) {
         resumeCountdown();
 }
 
-// Works only once per program run. After later pauses, a touch restarts the countdown.
+// Restarts the countdown after a pause, but only once in each run of the program. After all later pauses, the countdown continues
+// at the player's next touch.
 void BubbleMain::resumeCountdown() {
     if (!timerCountdown_ || MegaHarvest::isActive() || !wait_start) return;
     startCountdown();
@@ -144,7 +147,7 @@ void BubbleMain::continueLevel(int cherryBombs, bool reopen) {
     const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
-    // A running turn unlocks the field when it ends.
+    // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
     if (hadEnded || (reopen && field_->acceptsInput())) field_->assurePossibleMoves();
 }
 
@@ -152,7 +155,8 @@ void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
-        // In a paused or finished level, the friend's help is kept for later.
+        // If the level has ended or is paused, do not use the friend's help yet. The player gets the help when the level
+        // continues or starts again.
         if (!field_ || field_->isGameFinished() || paused_) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);

@@ -48,12 +48,12 @@
 
 #include <algorithm>
 
-// This file's data is static: dialogs use it after the level has been destroyed.
+// This file keeps its data in static variables, because the dialogs call its functions after the level has been destroyed.
 namespace hollyfen {
 
 namespace {
 
-// Delay of showNext() behind the loading screen, in frames of 1/30 s.
+// Delay before the next screen is built behind the loading screen, in frames of 1/30 s.
 constexpr int screenPause = 30;
 constexpr int lastLevelWithoutBeatenFriends = 10;
 
@@ -62,11 +62,12 @@ struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
     bool cherry = false;      // true if the countdown of a cherry bomb had reached 0
-    // True if the next dialog offers another attempt. endGameCallBack() then ignores the server's response.
+    // True if the level was lost and the next dialog offers another attempt. In this case, endGameCallBack() ignores the server's
+    // response.
     bool retry = false;
     bool announced = false;                 // true if announceNews() has been called for this level
-    bool unanswered = false;                // true while the server has not responded to surrender()
-    bool waitedFor = false;                 // true while the player sees a spinner
+    bool unanswered = false;                // true while the server must still respond to the report that surrender() has sent
+    bool waitedFor = false;                 // true while the player sees a spinner because the server has not responded yet
     std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
     std::string player;                     // the player who was logged in when surrender() was called
     int oldLevel = 0;                       // the value of Main::player.level() when surrender() was called
@@ -80,7 +81,8 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Announces a new booster and a completed location. Works only until the win is reported.
+// Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
+// raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -106,6 +108,8 @@ void showBeatDialog() {
     if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }
 
+// Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
+// against a boss.
 rt::Value countsOfWin(const BubbleMain& level) {
     rt::Value counts = quests().queued();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
@@ -127,7 +131,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // needed if the player closed the results dialog early
+    announceNews(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -246,7 +250,8 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// Returns the priority of a friend whom the player has passed: 1 (highest) to 5.
+// Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
+// friends.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -279,22 +284,23 @@ void EndGameDialogManager::offerMapLesson(int wonLevel) {
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    // A late server response still needs `player` and `oldLevel` of the previous level.
+    // Keep `player` and `oldLevel`, because the server may still respond to the report about the previous level.
     ending = {.player = ending.player, .oldLevel = ending.oldLevel};
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) saveWin(); // the server gets the report later
+    if (isWon()) saveWin(); // save the win now, because it is reported to the server later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
-    // The quest progress of a win is applied when the win is reported.
+    // After a win, the quest progress is applied later, when the win is reported to the server.
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
     showNext();
-    // Progress that requires a win is not sent: extra moves may still win the level.
+    // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
+    // may still lead to a win.
     quests().SendQueue();
 }
 
@@ -334,7 +340,7 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    // The results of guests and offline players are only saved on this device.
+    // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
     ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(ending.gdata->level, ending.score, ending.code,
                         ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);
@@ -361,6 +367,7 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
                          [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
+    // If several friends have the same priority, min_element returns the first of them.
     return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); });
 }
 

@@ -10,15 +10,18 @@ namespace hollyfen {
 // Shows the dialogs after a level, reports the result to the server and updates the quests.
 class EndGameDialogManager {
 public:
-    // Saves the win of the running level as soon as the targets are met.
+    // Saves the win of the running level. Must be called as soon as the targets are met, because the program may be closed before
+    // the level ends.
     static void saveWin();
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
     static void surrender();     // reports to the server how the level has ended; also called after a win
     static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
-    // Returns true if the results dialog of a won level must be shown first.
+    // Returns true if the results dialog of a won level must still appear and report the win. Until then, do not open any other
+    // dialog or level.
     static bool hasPendingResults();
-    // Shows on the map what the last win has unlocked, unless the player has seen it.
+    // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
+    // is shown.
     static void showMissedUnlocks();
     static void offerMapLesson(int wonLevel); // if `wonLevel` is 1, starts the tutorial about the map
     static void showRetryDialog();

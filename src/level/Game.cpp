@@ -26,6 +26,7 @@ namespace hollyfen {
 
 namespace {
 
+// Returns true if the map contains a mushroom of stage 1 to 4. A mushroom of stage 5 is fully grown.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())
@@ -64,7 +65,7 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Empty rows at the top minus empty rows at the bottom. For columns, pass the transposed map.
+// Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

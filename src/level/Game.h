@@ -22,14 +22,16 @@ public:
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
 
-    // Returns the record of a level; unknown numbers: level 2. To start the level, store the number as `id`.
+    // Returns the record of a level, or of level 2 if the level does not exist. To start the level, first store its number as
+    // `id` in the record.
     static rt::Value getLevelById(int number);
-    static rt::Value getHardcoreLevelById(int) { return {}; } // always empty: the game has no hardcore levels
+    static rt::Value getHardcoreLevelById(int) { return {}; } // always empty, because the game has no hardcore levels
 
-    // Extra damage that each collected item does to a boss: 0, 1 or 2.
+    // Extra damage that each collected item does to a boss: 0, 1 or 2. The player chooses it before a boss level.
     static inline int extraDamageToBoss = 0;
 
-    // `start`: a record {level, amulets}; `amulets` can be absent.
+    // `start` is a record {level, amulets}: the description of the level, and the amulets that the player has chosen for it.
+    // `amulets` can be absent.
     explicit Game(const rt::Value& start);
     ~Game();
     Game(const Game&) = delete;
@@ -48,12 +50,13 @@ public:
     void setAdditionalTime(int seconds); // raises `timeLimit` by `seconds`, then sets the time left to the new limit
 
     bool hasAmulet(int id) const;
-    // `target`: number of items to collect; `count`: number of items already collected.
+    // Stores the progress towards one target of the level: `target` is the number of items to collect, `count` the number of
+    // items already collected.
     void updateElement(int primeType, int target, int count);
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // returns a random plain vegetable of this level; -1: the level has none
 
-    // These functions create the level's mechanics. The field must already exist.
+    // The next four functions create the mechanics that the level needs. They must be called after the field has been created.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();

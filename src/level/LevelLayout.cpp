@@ -11,13 +11,14 @@ namespace {
 constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
 constexpr double panelSide = 650;     // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// On a screen of the length `longSide`, the boosters begin at `farEdge`.
+// Along the long side of the screen, the boosters begin at 11/12 (`farEdge` / `longSide`) of the length.
 constexpr double longSide = 960, farEdge = 880;
 
-// Calculates the field's position along the screen's long side, in whole device pixels.
+// Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
+// whole pixels.
 struct LongSide {
     int screen;
-    double scoreSize; // length of the score panel, in interface units
+    double scoreSize; // size of the score panel along the long side of the screen, in interface units
     int margin, nudge;
 
     int placeOf(int field, double score, double rootScale) const {
@@ -45,7 +46,8 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    // On nearly square screens, a smaller score panel leaves room for the boosters.
+    // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
+    // the boosters.
     const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
     const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
     const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;

@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Places the level between the score panel and the boosters.
+// Calculates the position and size of a level on the screen. The field fills the screen's short side and lies between the score
+// panel and the boosters.
 struct LevelLayout {
     double scale = 1;      // scale of the level (BubbleMain)
     double panelScale = 1; // scale of the panel around the field (GamePanel); the panel's position is always (0, 0)
@@ -18,7 +19,7 @@ struct LevelLayout {
     struct Level {
         // Empty rows at the top minus empty rows at the bottom; empty columns at the left minus empty columns at the right.
         int emptyRow, emptyColumn;
-        double frameWidth, frameHeight; // unscaled size of the field with its frame
+        double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
         double score;                   // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);

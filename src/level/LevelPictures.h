@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Loads textures from one atlas and caches them until the level ends.
+// Loads textures from one atlas and caches them until the level ends. Use this class for textures that a level needs often.
 class LevelPictures {
 public:
     explicit constexpr LevelPictures(const char* atlas) : atlas_(atlas) {}

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 namespace {
 
-// Never destroyed: at program exit, the renderer of its textures no longer exists.
+// Never destroy the last LevelState. When the program exits, its textures would be destroyed after the renderer that they need.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
@@ -28,7 +28,7 @@ LevelState& LevelState::present() { return *state(); }
 void LevelState::renew() {
     const std::shared_ptr<LevelState> old = state();
     old->dispatch(END);
-    while (!old->parts_.empty()) { // newer parts may use older parts
+    while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
         part->leave();
         old->release(*part);
@@ -41,7 +41,7 @@ void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::m
 void LevelState::release(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
-    rt::releaseLater(std::move(*held)); // one of the part's functions may still be running
+    rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
     parts_.erase(held);
 }
 

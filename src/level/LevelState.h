@@ -7,17 +7,18 @@
 
 namespace hollyfen {
 
-// Base class of a level's invisible objects. Their timers and listeners end with the level.
+// Base class for a level's objects that are not displayed, for example a mechanic. Their timers, tweens and listeners end with
+// the level.
 class LevelPart : public rt::Dispatcher {
 public:
-    void leave(); // ends this object early; a second call has no effect
+    void leave(); // ends this object before the level ends; a second call has no effect
 
 protected:
     // Called when this object ends. Override this function to undo changes that the object has made outside the level.
     virtual void onLeave() {}
 };
 
-// Owns all LevelPart objects of one level. One LevelState always exists, even between levels.
+// Owns all LevelPart objects of one level. Between two levels, another LevelState exists, so that present() is always valid.
 class LevelState : public rt::Dispatcher {
 public:
     // Sent when the level ends. Dialogs can listen to this event to close with the level.
@@ -44,13 +45,14 @@ private:
     std::vector<std::shared_ptr<LevelPart>> parts_, singles_;
 };
 
-// Returns the level's only `Part`. Do not store the reference: each level has its own `Part`.
+// Returns the level's only object of the class `Part`. Do not store the reference, because the next level has another object.
 template <class Part>
 Part& levelPart() {
     return LevelState::present().the<Part>();
 }
 
-// Creates a `Part` that ends with the level. One level can have several.
+// Creates a new object of the class `Part`, which ends with the level. Use this function if a level can have several such
+// objects.
 template <class Part, class... Args>
 std::shared_ptr<Part> makePart(Args&&... args) {
     auto part = std::make_shared<Part>(std::forward<Args>(args)...);

@@ -24,6 +24,7 @@ namespace hollyfen {
 
 namespace {
 
+// Maps the type of a collected piece to the quest events that are sent for it.
 struct QuestRule {
     int type;
     const char* event;
@@ -98,9 +99,9 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flying_[&object] = object.ref();
     arrived_.erase(&object);
-    // The turn waits for every flying item. A removed item counts as arrived.
+    // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
-        // An item that only changes its layer is soon on the stage again.
+        // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
         rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
             const auto flight = flying_.find(lost);
             if (flight != flying_.end() && flight->second == life && !(life.alive() && lost->onStage())) land(lost);
@@ -169,7 +170,7 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool finale = MegaHarvest::isActive();
-    if (piece.isShivers()) { // a shard; the targets already counted it when the flask broke
+    if (piece.isShivers()) { // a shard of a flask; all shards were already counted when the flask broke
         const bool red = piece.type == BallType::SHIVERS_RED;
         quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
         quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);

@@ -19,7 +19,7 @@ class BaseBall;
 class FlaskBall;
 class Game;
 
-// Counts collected items for the level's targets, tracks flying items and calculates the score.
+// Counts the collected items for the targets of the level, and calculates the score. Also tracks the items that fly to a counter.
 class LevelTargets : public LevelPart {
 public:
     class View : public rt::Owner {
@@ -30,7 +30,7 @@ public:
 
     static std::string getQuestBallKey(int type) { return std::to_string(type); }
     static std::string getQuestCellKey(int code) { return "c" + std::to_string(code); }
-    // Returns the code of the target for which the piece counts.
+    // Returns the code of the target for which the piece counts. For example, all kinds of bugs count for the same target.
     static int countedAs(const BaseBall& piece);
 
     void start(Game& game); // `game` must outlive the level
@@ -42,21 +42,23 @@ public:
     bool isBossMode() const { return isBossMode_; }
 
     bool checkTargets() const; // true if all targets are met
-    // Returns the number of items still to collect for this target; boss levels: 0.
+    // Returns how many items the player still has to collect for this target. Always 0 on boss levels, where only the total
+    // number of collected items counts.
     int missing(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
     bool checkElementForExtraValue(const BaseBall& piece) const;
-    // Returns true if pieces of this type can count as several pieces.
+    // Returns true if pieces of this type can have an extra value in this level. Such a piece counts as several pieces.
     bool checkTypeForExtraValue(int type, int subtype = -1) const;
     bool hasAnyQuestVegetableIncomplete() const;
     bool isQuestElementTypeComplete(int type) const;
     int getRandomTransformColorForGreenFlask() const;
 
-    // -- Items that fly to a counter or to the boss. The turn waits for them.
+    // -- Items that fly to a counter or to the boss. The turn does not end before all flying items have arrived.
 
-    // Lets `item` fly to the counter of `key`. `arrived` must call an addCollected...() function. `delay`: milliseconds.
+    // Lets `item` fly to the counter of the target `key`, and disposes it there. `arrived` must call one of the addCollected...()
+    // functions below. `delay`: milliseconds.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flying_.size()); }
@@ -75,7 +77,7 @@ public:
     void addCollectedSuperItem(const BaseBall& piece);
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // adds `points` to Game::score
-    // Adds a collected piece to the quest progress and the statistics.
+    // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
     static void trackPiece(const BaseBall& piece, int type, int amount);
 
 private:
@@ -92,7 +94,8 @@ private:
     std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
     int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
     double bonus_ = 0;                 // part of the score that was added by addingScore()
-    // The OwnerRef distinguishes an item from a later item at the same address.
+    // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same memory
+    // address.
     std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 

@@ -24,7 +24,8 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
     return *this;
 }
 
-// Creates the friends' pictures when their level comes near the screen.
+// Creates the friends' pictures only when their level comes near the screen. Otherwise, the photos of distant friends would delay
+// the photos that are visible.
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
@@ -51,7 +52,7 @@ void Chip3d::showFriend(const SocApiUserPtr& user) {
 
 // -- stuck friends
 
-// Called when the player has sent help to a stuck friend.
+// Called when the player has sent help to a stuck friend, either from the map or from a top list.
 void Chip3d::onUnjammed(rt::Event& event) {
     const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
     if (helped == stuck_.end()) return;

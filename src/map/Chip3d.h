@@ -9,7 +9,7 @@ namespace hollyfen {
 class FriendMapIcon;
 class MapLevel;
 
-// Shows up to three friends who have reached the same level.
+// Shows the pictures of up to three friends who have reached the same level. A tap on a stuck friend sends help.
 class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;
@@ -30,7 +30,7 @@ private:
     std::string gameType_;
     rt::Sprite& calls_;
     SocApiUsers friends_;
-    // The pictures of the friends who still need help.
+    // Pictures of the friends who are stuck. A picture is removed from this list when the player has helped the friend.
     std::vector<FriendMapIcon*> stuck_;
 };
 

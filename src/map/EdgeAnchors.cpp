@@ -10,10 +10,10 @@
 namespace hollyfen {
 namespace {
 
-// Limits for the screen's side ratio in portrait and landscape, see longerSide().
+// Largest ratio of the screen's longer side to its shorter side, in portrait and in landscape orientation, see longerSide().
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
-// Limits the longer side on very long screens, where elements would overlap.
+// Returns the longer side of the screen, but less if the screen is very long. Otherwise, the layout's elements would overlap.
 double longerSide() {
     return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
 }
@@ -22,7 +22,7 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Does not use scale(): its rounding errors could move a child by a whole unit.
+// Do not use scale() here. Its rounding errors could move a child by a whole unit, because apply() cuts off the decimals.
 rt::Rect EdgeAnchors::visibleArea() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

@@ -9,7 +9,8 @@ namespace hollyfen {
 
 class Container;
 
-// Keeps a layout's children near the edges of the screen. Must not outlive these children.
+// Keeps children of a layout at the same distance from the right or lower edge of the screen, whatever the size of the screen.
+// Must not exist longer than these children.
 class EdgeAnchors {
 public:
     enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };
@@ -21,10 +22,10 @@ public:
     static double scale();         // scale for a layout that is a direct child of the display root
     static rt::Rect visibleArea(); // the part of the layout that is visible on the screen, in layout units
 
-    // Stores the positions and widths that apply() needs.
+    // Stores the current positions and widths of the children that `rules` names. Must be called before apply().
     void record(const Container& layout, std::span<const Rule> rules);
     void apply() const; // moves the children to their positions for the current screen size
-    // Returns the width from record(). A button's current width changes during its animation.
+    // Returns the child's width at the time of record(). Unlike the current width, it does not change while a button is animated.
     double widthOf(const rt::DisplayObject& child) const;
 
 private:

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double blinkPeriod = 5000; // the speech bubble appears or disappears every 5000 ms
 constexpr double stickerSide = 27;
-// Position of the speech bubble below the friend's picture.
+// Position of the speech bubble when it hangs upside down below the friend's picture and the level's button.
 constexpr rt::Point turnedBubbleAt{22, 102};
 
 } // namespace
@@ -49,14 +49,14 @@ void FriendMapIcon::dispose() {
 void FriendMapIcon::setState(State state) {
     if (std::exchange(state_, state) == state) return;
     const bool jammed = state == JAMMED;
-    setTouchable(jammed); // only stuck friends may block taps on the level's button
+    setTouchable(jammed); // the picture of a friend who is not stuck must not block taps on the level's button behind it
     web_->setVisible(jammed);
     rt::timers().cancel(blink_);
     off(FRAME, this, &FriendMapIcon::placeCall);
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
         helpTxt_ = call_->add(rt::make<TextFieldUni>(100, 24));
-        helpTxt_->setPivot(50, 12); // the text grows from its centre when it fades out
+        helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
         helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
                              .size = 18,
                              .align = rt::Align::Center,
@@ -70,6 +70,7 @@ void FriendMapIcon::setState(State state) {
     showCall(jammed);
 }
 
+// Places the speech bubble to the left of the friend's picture, or below the picture if the screen is too narrow.
 void FriendMapIcon::placeCall() {
     call_->setMatrix(matrixTo(calls_));
     const double middle = toGlobal(web_->position()).x;

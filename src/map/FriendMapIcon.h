@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// A friend's picture on the map. Stuck friends hang in a spider's web.
+// A friend's picture on the map. A friend who is stuck on a level hangs in a spider's web and asks for help in a speech bubble.
 class FriendMapIcon : public Container {
 public:
     enum State { JAMMED, NOT_JAMMED };
@@ -18,7 +18,7 @@ public:
     FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), calls_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
-    // Returns the objects that fade out when the friend gets help.
+    // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
     std::vector<rt::DisplayPtr> callForHelp() const;
     void dispose() override;
 

@@ -22,6 +22,7 @@ void GPGPanelMobile::addListenerFromBtn() {
     onPress("btn_quests", [this] { open(showQuests); });
 }
 
+// Calls `screen`, which opens a screen of the device's game services. If necessary, signs the player in first.
 void GPGPanelMobile::open(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)

@@ -25,7 +25,9 @@ namespace {
 
 constexpr double recoveryTick = 1000; // milliseconds
 
-// Returns true while new numbers could reveal a prize or be incomplete.
+// Returns true while the panel must keep showing the old numbers of lives and gold:
+// - while the wheel of fortune turns, because the new numbers would reveal the prize
+// - while the spinner is shown, because the player's data may be incomplete during a login
 bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
@@ -58,7 +60,7 @@ void MainPanel::destruct() {
 void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
-    // The list of boosters contains the amulet for endless lives.
+    // The list of boosters contains the amulet for endless lives, so the displayed number of lives depends on this list.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::showCounters);
     showCounters();
     updateButtons();
@@ -101,7 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Reads the lives from the save: adding a life here could give it twice.
+// Does not add a life itself, but reads the number of lives from the save. Otherwise, the player could get a life twice when the
+// server corrects the clock.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
@@ -125,7 +128,7 @@ void MainPanel::showCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
-    if (melts) { // the endless lives have just ended
+    if (melts) { // the endless lives have just ended: read the real number of lives from the save
         Map::creditLives();
         startRecoveryLifeTimer();
     }
@@ -175,7 +178,8 @@ void MainPanel::replaceSlideOuts() {
     keepSlideOuts();
 }
 
-// Display::switchScreen() removes some slide-out panels, even if the map stays open.
+// Adds the slide-out panels and the Facebook button if they are missing. Display::switchScreen() removes some of them, even if
+// the new screen is the map again.
 void MainPanel::keepSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

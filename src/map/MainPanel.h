@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// The controls in front of the map, such as the lives and the gold.
+// The controls in front of the map, such as the lives, the gold and the buttons. A new panel
+// is created whenever the player enters the map.
 class MainPanel : public Container {
 public:
     static inline MainPanel* instance = nullptr; // null while the map is not shown
@@ -21,10 +22,12 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    // Counts down the time until the next life by one second.
+    // Reduces the time until the next life by one second. When the time is over, adds the life. Also updates the numbers on the
+    // panel.
     void updatePanels();
     void updateButtons();
-    // The panel has no button for the task "invite friends".
+    // Called when the task "invite friends" (ViralAction) has changed. The panel has no button for this task, so this function
+    // only updates the layout of the panel.
     void checkViralAction() { onResize(); }
     rt::DisplayObject* getWheelBtn() const;
     void setBtnWheelVisible(bool on);
@@ -51,7 +54,7 @@ private:
     struct Action {
         Button& button;
         void (MainPanel::*run)();
-        // True: the button is disabled during loading and behind a level's window
+        // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
         bool guarded;
     };
 
@@ -76,7 +79,8 @@ private:
     void onGameServices();
 
     rt::Text* tfLives_ = nullptr;
-    // True if no life is missing. Empty: not shown yet
+    // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
+    // first time.
     std::optional<bool> livesAreFull_;
     bool livesAreFrozen_ = false; // true while the panel shows endless lives
     rt::TimerId recovery_ = 0;

@@ -34,7 +34,7 @@ constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumn = 0.8; // scale of the shop button and the buttons above it in landscape orientation
 constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
 
-// The animation of a button changes its bounds.
+// Returns the height that the button has when it is not animated. The animation changes the button's bounds.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
 
 } // namespace
@@ -76,7 +76,7 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// Only disables touches: Sprite::freeze() would be slow.
+// Does not call Sprite::freeze(), because drawing the whole panel into a texture would be slow.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }
@@ -98,7 +98,7 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// On a narrow screen, moves the panels closer together and the mail button down.
+// On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
 void MainPanelMobile::placeTopRow() {
     const double width = anchors_.widthOf(*panelSeeds_);
     const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::visibleArea().width);
@@ -157,9 +157,9 @@ void MainPanelMobile::updateQuestButtons() {
     if (!questsHolder_) return;
     const rt::Point place = questsPlace();
     rt::clock().removeTweens(questsHolder_.get());
-    // Three quests must fit above the settings button.
+    // If the screen is not high enough, shrink the list of quests, so that three quests fit above the settings button.
     questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight));
-    if (HelperHF::hasInstance()) // the tutorial points at the quests: do not animate them
+    if (HelperHF::hasInstance()) // the tutorial points at the quests, so move them without animation
         questsHolder_->setPosition(place.x, place.y);
     else
         rt::clock().tween(questsHolder_.get(), questsSeconds).moveTo(place.x, place.y);

@@ -11,7 +11,7 @@ class QuestsListView;
 class SaleBadge;
 class SocNetworkPanelMobile;
 
-// Places the map's controls at the screen's edges. Shows the sales and the quests.
+// Places the map's controls along the edges of the screen. Also shows the current sales and the list of quests.
 class MainPanelMobile : public MainPanel {
 public:
     static inline bool hasInited = false;

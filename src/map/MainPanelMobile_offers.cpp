@@ -27,11 +27,12 @@ constexpr double pollSeconds = 5, untilUpload = 1; // seconds
 constexpr double labelSeconds = 2;
 constexpr double questsWait = 2000; // milliseconds
 
-// These variables must outlive the panel.
+// These two variables are not members of the panel, because they must keep their values when the panel is destroyed.
 bool shopLabelHasCome = false;
 std::weak_ptr<rt::DelayedCall> nextPoll;
 
-// Requests the current sales as soon as there is an internet connection.
+// Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
+// if the player has left the map.
 void pollNetwork() {
     rt::clock().remove(nextPoll.lock());
     NetworkChecker::getInstance().checkNetwork([](bool online) {
@@ -47,6 +48,7 @@ void pollNetwork() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
+// Creates a new storage for the current player's quests. Returns null if there are no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
     if (!hasQuests()) return nullptr;
@@ -116,6 +118,7 @@ void MainPanelMobile::notifyQuestProfileChange() {
     showQuests();
 }
 
+// Shows the list of quests if the player reaches the first level with quests while the map is open.
 void MainPanelMobile::showFirstQuests() {
     if (questsList_ || questsRefresh_ || !hasQuests()) return;
     notifyQuestProfileChange();
@@ -129,11 +132,11 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
-    // The game services' button and its panel must cover the list of quests.
+    // Place the list of quests behind the button for the game services and behind the panel that this button opens.
     const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
-    // updateQuestButtons() would move the list in from the upper left corner.
+    // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
     const rt::Point place = questsPlace();
     questsHolder_->setPosition(place.x, place.y);
     updateQuestButtons();
@@ -144,7 +147,8 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// Loads missing quests when a level begins: the level counts for them.
+// Called when the player leaves the map. If a level begins before the quests have loaded, loads the quests now, so that the level
+// counts.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilShop = 5; // in units of 1/30 s; the spinner must appear first
+constexpr int untilShop = 5; // delay in units of 1/30 s until the shop opens, so that the spinner appears first
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);

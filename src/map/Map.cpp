@@ -22,11 +22,11 @@
 namespace hollyfen {
 namespace {
 
-// From this location on, "levels_mob" contains the positions of the level buttons.
+// From this location on, the positions of the level buttons are in the layout's child "levels_mob" instead of "levels".
 constexpr int firstWithMobilePlaces = 3;
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
-// Updates per second. The blurred rings do not need more.
+// Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
 constexpr double pulseRate = 30;
 constexpr double shineRate = 20; // frames per second
 
@@ -39,7 +39,7 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
     return found == children.end() ? nullptr : &*found;
 }
 
-// `place`: the level's number in its location, from 1
+// Returns the position of a level's button in the layout of its location. `place`: the level's number in the location, from 1
 std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const places = childOf(location, group);
     const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
@@ -109,7 +109,8 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// Does not return a location's picture: the picture may be replaced during a touch.
+// If a touch hits no button, returns the map itself, not the picture of a location. Such a picture could be replaced during the
+// touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
@@ -186,7 +187,7 @@ void Map::unloadData() {
 
 void Map::dispose() {
     if (disposed()) return;
-    // Buttons far from the screen are in no layer: Sprite::dispose() misses them.
+    // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
     for (const auto& button : levels_) button->dispose();
     walk_.reset();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
@@ -212,7 +213,7 @@ void Map::updateMap(bool now) {
     const LocationList& locations = LocationList::getInstance();
     if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
         MapAnimatorHF::deleteAllAnimation();
-        cull(); // creates the deleted decorations again
+        cull(); // creates the deleted decorations again; otherwise, they would be missing until the player scrolls
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     seenLevel_ = level;
@@ -266,7 +267,7 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// Pauses the map. Sprite::freeze() would take longer than drawing the map.
+// Does not call Sprite::freeze(), because drawing a texture as large as the screen would take longer than drawing the map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

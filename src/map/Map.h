@@ -16,7 +16,8 @@ class MapClouds;
 class MapLevel;
 class MapMarker;
 
-// The map with its locations, one above the other, and the level buttons.
+// The map on which the player chooses a level. It shows the pictures of the locations, one
+// above the other, and a button for each level.
 class Map : public rt::Sprite {
 public:
     // Location 1 is at the bottom. Location k reaches from y = -760 k to y = -760 (k - 1).
@@ -30,7 +31,7 @@ public:
     static int LOCNUM(); // number of the last location
     // The clock for all endless animations of the map. This clock is paused while a window covers the map.
     static rt::Clock& animationClock();
-    // Returns 0 to 3 stars. `targets`: the scores for one, two and three stars
+    // Returns how many stars a score is worth: 1 to 3, or 0 if the score is 0 or if `targets` contains fewer than three scores.
     static int getStar(int score, const std::vector<int>& targets) {
         if (score == 0 || targets.size() < 3) return 0;
         return score >= targets[2] ? 3 : score >= targets[1] ? 2 : 1;
@@ -47,7 +48,8 @@ public:
     void unloadData();     // must be called whenever the player leaves the map
     void dispose() override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    // Moves the player's marker to a new level. `now`: without an animation
+    // Must be called when the player's level has changed. Moves the player's marker to the new level.
+    // `now`: true to move the marker without an animation
     void updateMap(bool now = false);
     void setNewStatusLevels(bool now = false);
     void updateLevel(int level);                // updates the level's button, for example after a win
@@ -59,8 +61,9 @@ public:
 
     // -- Map_scroll.cpp
 
-    // Scrolls to (x, y). `now`: without an animation
-    // `keepTarget`: ignores (x, y) and scrolls on to the previous target
+    // Scrolls to (x, y), but not beyond the map's bounds. A larger y shows higher locations.
+    // - `now`: true to jump there without an animation
+    // - `keepTarget`: true to ignore x and y, and to go on scrolling to the previous target
     void mapGo(double y, double x, bool now = false, bool keepTarget = false);
     void mapGoToCurrentLevel(bool now = false);
     void mapGoToCurrentBoss(bool now = false);
@@ -73,14 +76,15 @@ public:
 
     // True from the request for a level's data until the level's window has closed.
     static inline bool IS_LEVEL_INFO_SHOWN = false;
-    // Requests a level's data, then opens its window. `force`: even if the map is locked
+    // Requests a level's data. The level's window opens when the server has responded. While the map is locked, this function
+    // does nothing, unless `force` is true.
     static void showLevelInfo(const std::string& level, bool force = false);
     // Like showLevelInfo(), but shows the loading screen, and does not check whether the level may be opened now.
     static void startLevelInfo(const std::string& level);
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
-    // Updates the player's lives from the save, including the life for a won level.
+    // Reads the player's lives from the save. Adds the life for a won level if the save does not contain it yet.
     static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends
@@ -88,13 +92,14 @@ public:
     static inline bool playerAvaIsMoving = false;
     MapLevel* curLevel = nullptr; // the level at which the player's marker stands, or to which the marker walks
 
-    // `showAfterWalk`: true to open the next level's window after the marker's walk
+    // Creates the player's marker and the friends' pictures.
+    // `showAfterWalk`: true to open the level's window when the marker has walked to the next level
     void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
     void buildChips(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
-    void mapOpen(bool now = false); // moves the marker to the player's level; `now`: without an animation
+    void mapOpen(bool now = false); // moves the marker to the player's level; `now`: true to do so without an animation
     bool isCurrentLevelEnabled(int level = 0) const;
 
 protected:

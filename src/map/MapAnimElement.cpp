@@ -16,7 +16,8 @@ constexpr std::string_view className = "ui.clips::MapAnimElement";
 template <class T>
 using Named = std::pair<std::string_view, T>;
 
-// The first entry of each table is the default.
+// Each table lists the possible values of a layout attribute. The first entry is used if the attribute is missing or has an
+// unknown value.
 constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
                                        {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
                                        {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
@@ -81,7 +82,7 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
     if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
     if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
-    // A negative scale would turn the picture upside down.
+    // The scale must not become negative, because the picture would then be upside down.
     if (tweenScaleY)
         endless(*tweenScaleY).scaleY(tweenScaleY->value).onUpdate([&picture] {
             picture.setScaleY(std::max(0.0, picture.scaleY()));

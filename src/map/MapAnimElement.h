@@ -13,7 +13,8 @@ struct LayoutChild;
 
 namespace hollyfen {
 
-// A decoration of a map location: a picture and its animation.
+// A decoration of a map location: a picture and its animation. The layout
+// "animation_in_location_N" contains the decorations of location N.
 struct MapAnimElement {
     // An endless animation of one property from its start value to `value` and back.
     struct Swing {
@@ -21,7 +22,8 @@ struct MapAnimElement {
         double value;
     };
 
-    // Returns an empty value if `child` is not a MapAnimElement.
+    // Returns an empty value if the child is not a decoration. The child is a decoration if its class or its base class is
+    // MapAnimElement.
     static std::optional<MapAnimElement> of(const rt::LayoutChild& child);
 
     void dress(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha

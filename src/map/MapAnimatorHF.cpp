@@ -20,7 +20,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Layouts have y = 0 at the lower edge, layers at the upper edge.
+// Offset from positions in a location's layout (y = 0 at the lower edge) to positions in its layer (y = 0 at the upper edge).
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
@@ -31,7 +31,7 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "girlyanda", "ice",       "snow_1",    "snow_1_new",     "snow_2",   "snow_2_new",
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
-// Index 0 contains the decorations of location 1. Null: not created yet
+// The layers with the decorations of the locations. Index 0 is location 1. A layer is null until it is created.
 std::array<rt::SpritePtr, lastLocation> layers;
 std::weak_ptr<rt::Picture> bossImage;
 
@@ -67,7 +67,7 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     bossImage = figure;
 }
 
-// Draws a dotted line from `start`. There is no dot at `finish`.
+// Draws a row of dots from `start` to `finish`. The first dot is exactly at `start`, but there is no dot at `finish`.
 void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
@@ -75,12 +75,14 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        // width() includes the scale, setPivot() does not. The small offset is intended.
+        // The dot appears slightly too far to the lower right, because width() includes the
+        // scale, but setPivot() does not. This is intended.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }
 
-// Draws the dotted road between the levels that the player has reached.
+// Draws the dotted road between the levels that the player has reached in this location,
+// and on to the first level of the next location.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});

@@ -28,7 +28,8 @@ void MapClouds::created() {
     centre();
 }
 
-// Moves in quarter pixels: each movement redraws a third of the screen.
+// Moves the clouds in steps of a quarter of a pixel. Each movement redraws a third of the
+// screen, and smaller steps would be invisible.
 void MapClouds::setX(double x) {
     const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
     Picture::setX(middle + std::trunc((x - middle) * pixels / step) * step / pixels);

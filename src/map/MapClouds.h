@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// The clouds in front of the locations that the player has not reached yet.
+// The clouds in front of the locations that the player has not reached yet. The clouds slowly move to the left and back.
 class MapClouds : public rt::Picture {
 public:
-    // Distances in map units from the upper edge of the player's location.
+    // These distances start at the upper edge of the location that the player has reached. They are in map units.
     static constexpr double rise = 350 * 760.0 / 900;  // distance to the upper edge of the clouds
     static constexpr double sight = 200 * 760.0 / 900; // how far the player can scroll up beyond the location
     static constexpr double farSight = 280;            // like `sight`, but used directly after a zoom or a screen resize

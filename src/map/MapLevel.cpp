@@ -29,7 +29,7 @@ constexpr Icons icons[] = {
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
 };
 
-// The stars above a won level, from left to right.
+// The stars above a won level, from left to right. Each star is larger and more tilted than the star to its left.
 struct Star {
     rt::Point place;
     double size;
@@ -45,7 +45,8 @@ void release(std::shared_ptr<Part>& part) {
     if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
 }
 
-// Uses the global clock: the map's clock stops while a window is open.
+// Lets a new star appear with an animation. The animation uses the global clock, because the map's clock is paused while a window
+// is open.
 void popIn(rt::Picture& star, double delay) {
     const double rest = star.scaleX();
     star.setAlpha(0);
@@ -71,7 +72,7 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// Winning the last level of the map does not increase the player's level.
+// Winning the last level of the map does not increase the player's level. After this win, no level is the current level.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;
@@ -173,6 +174,7 @@ void MapLevel::showStars(int count, bool instant) {
     }
 }
 
+// If the player is stuck on this level and a friend has sent help, shows an icon for this help.
 void MapLevel::showHelpMarker() {
     if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
     helpMarker_ = pictureOf(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
@@ -183,7 +185,7 @@ void MapLevel::showHelpMarker() {
 
 // -- taps
 
-// A drag of the map must not open a level.
+// A touch counts as a tap only if the finger has hardly moved. Otherwise, a short drag of the map would open a level.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {

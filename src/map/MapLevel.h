@@ -13,7 +13,8 @@ namespace hollyfen {
 
 class Map;
 
-// The background of a level's button. The icon, the number and the stars are in other layers.
+// The button of one level on the map. This object is only the button's background.
+// The icon, the number and the stars are in separate layers of the map, because each layer can be drawn in one draw call.
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button
@@ -22,7 +23,7 @@ public:
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 
     bool enabled = false; // true if the player has reached the level; after a change, update() must be called
-    // A beam of light. Null: the level is far from the screen or not reached yet
+    // Container for a beam of light. Null while the level is far from the screen, or if the player has not reached the level.
     rt::SpritePtr shine;
 
     int numberLevel() const { return level_; }
@@ -53,7 +54,7 @@ private:
     Map& map_; // owns this button
     int level_;
     std::string type_;
-    // True if the button shows the icon for hard levels. Boss levels ignore this flag.
+    // True if the button shows the icon for hard levels instead of the icon for the level's type. Boss levels ignore this flag.
     bool tobrel_ = false;
 
     rt::PicturePtr icon_, helpMarker_;

@@ -8,10 +8,11 @@ namespace hollyfen {
 
 class SkelMapUser;
 
-// Shows the player's picture on the map. Create a new marker whenever the player enters the map.
+// Shows the player's picture at the player's level on the map. Hops if the player does not touch the screen for some seconds.
+// Create a new marker whenever the player enters the map, because a marker that has left the stage cannot be animated again.
 class MapMarker : public rt::Sprite {
 public:
-    // `fromStore`: true to use only the picture that is stored on this device
+    // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore);
     void showPicture();  // shows the picture that was loaded last; does nothing if no picture was loaded
     void destroyTimer(); // cancels the timer that makes the marker hop, and starts it again

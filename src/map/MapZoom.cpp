@@ -12,7 +12,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-// The best zoom, multiplied by the screen's width in centimetres.
+// The best zoom for a screen with a width of 1 cm. For other screens, this value is divided by the screen's width in centimetres.
 constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1;
 constexpr double reach = 0.5; // difference between the best zoom and the smallest or largest zoom
 
@@ -31,7 +31,7 @@ void MapZoom::findBounds() {
 double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
-    Display::isZoom = false; // the player may have left the map while pinching
+    Display::isZoom = false; // the flag is still true if the player has left the map while pinching
     if (Dim::mapScale == 0) findBounds();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);

@@ -8,12 +8,13 @@ class PinchEvent;
 
 namespace hollyfen {
 
-// Zooms the map when the player pinches with two fingers.
+// Zooms the map when the player pinches with two fingers. The same point of the map stays between the fingers.
 class MapZoom : public rt::Owner {
 public:
     MapZoom();
     const rt::SpritePtr& container() const { return container_; }
-    // Must be called before the map is shown.
+    // Must be called before the map is shown. The first call calculates the limits of the zoom from the physical size of the
+    // screen.
     void prepare();
     static double first(); // returns the zoom that is used until the player zooms for the first time
 

@@ -23,13 +23,14 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
-// This file handles taps on the level buttons.
+// This file handles taps on the level buttons. A tap requests the level's data from the server, and the response opens the
+// level's window.
 namespace hollyfen {
 namespace {
 
 constexpr double touchShineSeconds = 0.4;
 constexpr double glance = 100; // milliseconds between two checks for open windows
-// Number of checks without a window until the next level opens.
+// The next level opens after this number of checks without a window. With fewer, it could open in the pause between two windows.
 constexpr int calmGlances = 7;
 
 // Loads the level's background while the player waits for the server's response.
@@ -96,7 +97,7 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().opening_.reset(); // cancels the automatic opening of the next level
+    getInstance().opening_.reset(); // a level is being opened, so do not open the next level automatically
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
@@ -111,18 +112,19 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
+// Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
 void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
-    if (isCovered()) return awaitLastWindow(); // the level's window would cover or close the open window
+    if (isCovered()) return awaitLastWindow(); // if the level's window opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
 
 bool Map::isCovered() const {
-    // The window that was closed last may have started a level.
+    // The loading screen must be checked too, because the window that was closed last may have started a level.
     return frozen_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
            LevelLoadingPanel::onScreen;
 }
@@ -137,7 +139,7 @@ void Map::awaitLastWindow() {
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
     const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(UnreportedWin::RECORD);
-    // With endless lives, the player has the maximum number of lives.
+    // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);
     if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);

@@ -14,16 +14,19 @@
 
 #include <cmath>
 
-// This file contains the player's marker and the friends' pictures on the map.
+// This file contains the functions for the player's marker, which walks to the next level after a win, and for the friends'
+// pictures on the map.
 namespace hollyfen {
 namespace {
 
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
-// In units of 1/30 s: longest walk without a screen rotation, and delay of the buttons' update.
+// Times in units of 1/30 s:
+// - `longestWalk`: how long the marker's walk may prevent the screen from rotating
+// - `untilButtonsFollow`: delay from the marker's arrival to the update of the level buttons
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 
-// Above a won level, the marker must not cover the stars.
+// Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
 rt::Point anchorAt(const MapLevel& button) {
     return {button.x() + button.width() / 2 + 1, button.y() - (button.isCurrent() ? 35 : 65)};
 }
@@ -41,10 +44,10 @@ void Map::initAvatars(bool showAfterWalk) {
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // the player's photo must load first
+    loadMe(); // must be called before buildChips(), so that the player's photo is loaded before the friends' photos
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // After a login on the map, the friends' levels arrive late.
+    // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -88,7 +91,7 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // The touch of a second finger may begin a pinch.
+    // The touch of a second finger may begin a pinch. It counts as a tap only when it has ended without a pinch.
     const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
@@ -107,7 +110,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // scrolls to the level where the marker starts its walk
+    mapGoToCurrentLevel(now); // scrolls to the level that was just played, where the marker starts its walk
 }
 
 void Map::meGo(MapLevel& button, bool now) {
@@ -144,7 +147,7 @@ void Map::onWalkComplete() {
     if (Main::player.level() != 1 && std::exchange(opensAfterWalk_, true)) startCurrentLevel();
 }
 
-// Called when the marker's walk is finished or interrupted.
+// Called when the marker has arrived at the next level, and also when its walk is interrupted.
 void Map::endWalk() {
     walk_.reset();
     rt::clock().removeTweens(marker_.get());

@@ -17,19 +17,19 @@
 #include <algorithm>
 #include <cmath>
 
-// This file scrolls the map and loads the pictures near the screen.
+// This file contains the functions that scroll the map and load the pictures near the screen.
 namespace hollyfen {
 namespace {
 
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
-// Width of the strip without levels on both sides of the map.
+// Width of the strip on the left and right of each location's picture, where there are no levels.
 constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2;
 constexpr int levelShownAsBoss = 7;   // the level to which mapGoToCurrentBoss() scrolls
 constexpr double smallestNumber = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
-// The map moves a sixth of the remaining distance `left`, but at least one unit.
+// Returns how far the map moves in this step: a sixth of the remaining distance `left`, but at least one unit.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
     return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
@@ -62,7 +62,7 @@ void Map::mapGoToCurrentLevel(bool now) {
 
 void Map::mapGoToCurrentBoss(bool now) { goToLevel(levelShownAsBoss, now); }
 
-// Centres the lower right corner of the level's button on the screen.
+// Scrolls until the lower right corner of the level's button is in the middle of the screen.
 void Map::goToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
@@ -75,9 +75,9 @@ void Map::goToLevel(int level, bool now) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool leads = drag_ && drag_->finger == touch.id;
-    if (event.ended() && leads) endDrag(); // also if the map was locked or frozen during the touch
+    if (event.ended() && leads) endDrag(); // end the drag even if the map has been locked or frozen during the touch
     if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
-    if (!drag_ && !event.ended()) { // a new finger, or the finger that remains after a pinch
+    if (!drag_ && !event.ended()) { // this finger was just put on the screen, or it is the finger that remains after a pinch
         mapGo(y(), x());            // stops the map if it is still moving
         drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
@@ -86,7 +86,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         mapGo(target_.y + way.y, target_.x + way.x);
     }
     marker_->destroyTimer();
-    opening_.reset(); // cancels the automatic opening of the next level
+    opening_.reset(); // the player is looking at the map, so do not open the next level automatically
 }
 
 void Map::endDrag() {
@@ -109,7 +109,7 @@ void Map::cull() {
     for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
     MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
 
-    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location above and below the screen stays loaded
+    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location above and one more below the screen stay loaded
     for (int location = 1; location <= LOCNUM() + 1; ++location)
         if (location < bottom - spare || location > top + spare) Root3dAsset::unloadAsset(pictureName(location));
 
@@ -136,7 +136,7 @@ void Map::showLocation(int location) {
     }
 }
 
-// MapAnimatorHF owns the decorations: only remove them from the location.
+// Disposes the pictures of all locations, but not the decorations, because MapAnimatorHF owns the decorations.
 void Map::releaseLocations() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child);
@@ -169,12 +169,13 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// `sight`: how far the player can scroll beyond the location that they have reached
+// Places the clouds above the location that the player has reached. The player can scroll up
+// to the distance `sight` beyond this location.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
     if (!clouds_) initClouds();
-    // With the parameter `sight`, the clouds would jump when the player zooms.
+    // Use the constant MapClouds::sight, not the parameter `sight`. Otherwise, the clouds would jump when the player zooms.
     clouds_->setY(-std::max(edge + MapClouds::sight, bounds_.top) + MapClouds::sight - MapClouds::rise);
 }
 
@@ -187,6 +188,7 @@ void Map::updateMapBounds() {
     checkSizeTextField();
 }
 
+// Hides the numbers on the level buttons if the player has zoomed out so far that the numbers cannot be read.
 void Map::checkSizeTextField() {
     const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
     lvlNums->setVisible(pixels >= smallestNumber || Dim::mapScale >= MapZoom::first());

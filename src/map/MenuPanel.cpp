@@ -71,7 +71,7 @@ void MenuPanel::onFirstAddedToStage() {
     addAt(bgPortrait_, 0);
     onResize();
     addListenerFromBtn();
-    // Another part of the game may have disabled touches by mistake.
+    // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
     rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
 }
 
@@ -121,7 +121,8 @@ void MenuPanel::placeControls() {
     anchors_.apply();
     const double width = EdgeAnchors::visibleArea().width, settings = anchors_.widthOf(*btnSettings);
     if (Dim::isPortrait()) {
-        // The login button is to the left of the play button, the settings button to the right.
+        // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
+        // space to its right.
         const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
         btnPlay->setX(play);
         socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);

@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// The main menu, with the play button, the login button and the settings button.
+// The main menu. It shows a picture of the garden, the game's title, the play button, the login button and the settings button.
 class MenuPanel : public Container {
 public:
     Button* btnPlay = nullptr;

@@ -36,7 +36,7 @@ void RoadBlockDialog::fill() {
     setTextOf("desc_text", LangManager::get("ask_or_buy_level"));
     setTextOf("wait_text", LangManager::get("wait_open_location"));
     offerPurchase();
-    if (hasChild("ask_button")) offerFriends(); // without a social network, the button is missing
+    if (hasChild("ask_button")) offerFriends(); // the button is missing if the player cannot log in to a social network
     startCountdown();
 }
 

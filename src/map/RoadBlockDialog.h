@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Offers three ways to open a locked location: friends, gold or waiting.
+// The window about a locked location. The player can open the location with the help of friends or with gold, or wait.
 class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
 public:
     // `unlocks` contains a record {level_id, who_unlock_user_id} for each friend who has helped to open the location.

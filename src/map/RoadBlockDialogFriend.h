@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player that a friend has opened the next location.
+// Tells the player that a friend has opened the next location. The "Continue" button posts
+// this on the player's wall at the social network.
 class RoadBlockDialogFriend : public SingleDialog<RoadBlockDialogFriend> {
 public:
     void initAndShow() { show(); }

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 class Dialog;
 
-// Shows a friend's picture, or a button for asking friends for help.
+// Shows a friend's picture in a window. Without a friend, shows a button for asking friends to open the next location.
 class RoadBlockFriendItem : public Container {
 public:
     // Adds a RoadBlockFriendItem to `holder` and makes it as large as `holder`. `user`: the friend to show; null: none.

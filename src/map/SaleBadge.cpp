@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds; with a longer tick, the countdown could skip a number
+constexpr double tick = 0.2; // seconds between two updates; with 1 second, the countdown would sometimes skip a number
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -26,14 +26,15 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
-    // A timer would also create sparkles while the game is in the background.
+    // Use the game clock and not a timer: a timer would also create sparkles while the game is in the background.
     rt::clock().every(tick, this, [this] {
         update();
         sparkle();
     });
 }
 
-// As children of the badge, the sparkles would move the list of quests.
+// Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
+// quests.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::visualRandom().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
@@ -51,6 +52,7 @@ void SaleBadge::update() {
     if (!isOn && wasOn && badge_.visible()) goBack();
 }
 
+// Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
 void SaleBadge::showTime(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);

@@ -9,10 +9,11 @@ namespace hollyfen {
 
 class Container;
 
-// A badge below the player's gold. It is visible while packs of gold are on sale.
+// A badge below the panel with the player's gold. The badge is visible while packs of gold are on sale, and shows how long the
+// sale lasts.
 class SaleBadge : public rt::Owner {
 public:
-    // `goldPanel` must outlive this object. `onGone` is called when the badge has disappeared.
+    // `goldPanel` must exist longer than this object. `onGone` is called when the sale has ended and the badge has disappeared.
     SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
     void update(); // updates the badge now; the badge also updates itself several times per second
@@ -24,7 +25,7 @@ private:
     void goBack();
     void sparkle();
 
-    // True during a sale. Static: the badge slides out only once per sale.
+    // True during a sale. Static, so that the badge does not slide out again when the player returns to the map during a sale.
     static inline bool hasComeOut_ = false;
 
     Container &panel_, &badge_;

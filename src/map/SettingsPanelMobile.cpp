@@ -24,7 +24,7 @@ constexpr const char* OFF = "2";
 
 } // namespace
 
-// Without a URL for reports, the panel uses a layout without the report button.
+// The layouts whose names end in "NoMail" have no button for sending a report. They are used if no URL for reports is configured.
 std::string SettingsPanelMobile::parseUIClass() const {
     const bool reports = !Connection::REPORT_URL.empty();
     if (Display::isMenu()) return reports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
@@ -52,7 +52,7 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    // The panel needs the report button when the URL for reports has arrived.
+    // If the URL for problem reports has arrived from the server, add the button for sending a report.
     if (cfg_->cls != parseUIClass()) {
         rebuild();
         onFirstAddedToStage();

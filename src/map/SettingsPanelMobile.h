@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The panel of the settings button. Its buttons depend on the current screen.
+// The slide-out panel of the settings button. Its buttons are different in the main menu, on the map and in a level.
 class SettingsPanelMobile : public SlideOut {
 public:
     void show() override;

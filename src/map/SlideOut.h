@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// A panel with buttons that slides up from behind a round button.
+// A panel with buttons that slides up from behind a round button. Closes when the player touches the screen outside the panel.
 class SlideOut : public Container {
 public:
     bool panelShown = false; // true while the panel is fully open

@@ -43,7 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// Returns true for the player's own entry, and copies its place and stars.
+// Returns true if the entry belongs to the player. In this case, writes the player's name to it, and copies the place and the
+// stars to MinerManager.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);
@@ -72,7 +73,7 @@ void MinerManager::forget() {
     topList = rt::Value::list();
 }
 
-// The lobby needs the new stars now. The server's new top list comes later.
+// After a game, the lobby opens before the server has sent a new top list. So this function updates the old list.
 void MinerManager::addStars(int count) {
     totalStars += count;
     rt::Value::Items& entries = topList.items();
@@ -152,7 +153,8 @@ void MinerManager::takeBigTop(const rt::Value& list) {
     }
     if (unknown.empty()) return;
     rt::timers().cancel(profileWait_);
-    // getProfiles() may call onProfiles() immediately, and onProfiles() cancels this timer.
+    // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfiles() immediately, and
+    // onProfiles() cancels the timer.
     profileWait_ = rt::timers().after(profileTimeout, this, [] {});
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfiles(users); }});
 }
@@ -175,7 +177,7 @@ void MinerManager::tick() {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
     if (ends) {
         setEnabled(false);
-        // The lobby requests the data of the next tournament after the game.
+        // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
         if (!Display::isMinesweeperGame()) Connection::upMinerData();
     }
     if (timeLeft == 0) {

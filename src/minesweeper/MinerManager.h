@@ -9,7 +9,8 @@
 
 namespace hollyfen {
 
-// The current tournament of the minesweeper mini-game, as reported by the game server.
+// Stores what the game server has sent about the current tournament of the minesweeper mini-game. This class also counts down
+// `timeLeft` and `timeBeforeNextGame` every second.
 class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
@@ -28,7 +29,8 @@ public:
     static inline int costTip = 9;                // price of a hint, in gold
     static inline int costGame = 19;              // price of a game, in gold, if no free game is left
     static inline rt::Value miner_type = nullptr; // kind of `topList`: SMALL_TOP or BIG_TOP; null: not loaded yet
-    // The tournament's best players, as records {id, name, place, stars, photo, me}.
+    // The best players of the tournament, as records {id, name, place, stars, photo, me}. `me` is true in the player's own
+    // record.
     static inline rt::Value topList = rt::Value::list();
     static inline bool isGoToMap = false; // true: after the current game, show the map without opening the lobby
     bool isStarting = false;              // true while the data for the lobby is loading

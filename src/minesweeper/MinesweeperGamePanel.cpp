@@ -19,7 +19,7 @@
 namespace hollyfen {
 
 namespace {
-// Colours of the cherry beside the number of remaining mines, by difficulty.
+// Colours of the cherry picture beside the number of remaining mines. The index is the difficulty.
 constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED};
 constexpr double disabledAlpha = 0.6, starScatter = 20;
 } // namespace
@@ -58,7 +58,7 @@ void MinesweeperGamePanel::createTips() {
 void MinesweeperGamePanel::createGold() {
     Container& gold = getChild<Container>("panelSeeds");
     goldScale_ = gold.scaleX();
-    // Even an invisible sale badge would enlarge the bounds of the gold display.
+    // Remove the sale badge completely. If it were only invisible, it would still make the bounds of the gold display larger.
     gold.getChild("coins_saleBadge").dispose();
     gold.onPress("btnAdd", [] { BuySeedsPopup::instance().show(); });
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::showGold);

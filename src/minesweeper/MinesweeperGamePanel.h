@@ -9,7 +9,8 @@ namespace hollyfen {
 class BoosterButton;
 class SettingsPanelMobile;
 
-// The controls around the mini-game's field. Coordinates are in interface units (see `Dim`).
+// The controls around the field of the minesweeper mini-game, for example the score, the booster bar and the hint button. The
+// coordinates are interface units (see `Dim`).
 class MinesweeperGamePanel : public Container {
 public:
     static constexpr int BOOSTER_BUTTON_WIDTH = 120;
@@ -18,7 +19,8 @@ public:
     explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
     void destruct() override;
 
-    // The displayed score rises later, when the flying stars reach the bucket.
+    // Shows the number of remaining mines immediately. The displayed score rises later, when the flying stars reach the bucket
+    // that collects them.
     void updateScore(int score, int minesLeft);
     void setFinalScore(int score);
     void restart();

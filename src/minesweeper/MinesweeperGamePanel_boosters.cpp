@@ -42,6 +42,7 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
+// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
@@ -60,7 +61,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    // Has no effect while a booster is being used.
+    // This call has no effect while a booster is being used. After the booster's effect, SapperEvent::UNLOCK_BUTTONS enables the
+    // buttons.
     enableButtons();
     showTarget(std::nullopt);
     placeBoosters();

@@ -12,12 +12,14 @@ namespace {
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
 constexpr double edge = 8;       // distance between the controls and the edges of the screen
 constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
-// Minimum share of the screen's long side that keeps the controls readable.
+// Minimum share of the screen's long side for the score, the hint and similar controls. Otherwise, they would be too small to
+// read.
 constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
 
-// `share`: the point of the object that moves to `place`; {1, 1} is the bottom right corner
+// Moves a point of the object's bounds to `place`. `share` {0, 0} is the top left corner, {1, 1} the bottom right. Returns the
+// new bounds.
 rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
@@ -93,7 +95,8 @@ void MinesweeperGamePanel::layOutWide() {
     }
 }
 
-// While the player selects a cell for a booster, only this booster is visible.
+// Places the booster bar. While the player selects a cell for a booster, the bar shows only this booster, between a decline
+// button and an accept button.
 void MinesweeperGamePanel::placeBoosters() {
     const bool upright = Dim::isPortrait();
     for (int i = 0; BoosterButton* const button : boosterButtons_) {
@@ -104,7 +107,7 @@ void MinesweeperGamePanel::placeBoosters() {
     if (upright) {
         put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
     } else {
-        // The bar must not cover the settings button.
+        // If the screen is not tall enough, the bar shrinks and moves up, so that it does not cover the settings button.
         const double lowest = getChild("btnSettings").y() - edge;
         shrink(bar, (lowest - edge) / bar.height());
         put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});

@@ -66,7 +66,7 @@ void MinesweeperManager::prepareToGame() {
 
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
-    // A LevelInfoDialog that is about to open would close the loading screen.
+    // This event destroys a LevelInfoDialog that is about to open. Otherwise, this dialog would close the loading screen.
     Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);

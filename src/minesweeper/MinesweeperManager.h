@@ -6,13 +6,14 @@ namespace hollyfen {
 
 class MinerField;
 
-// Starts the minesweeper mini-game and gives other classes access to the running game.
+// Starts the minesweeper mini-game, defines its three difficulties and gives other classes access to the running game. If no game
+// is running, `closeGame` and `applyBooster` do nothing.
 class MinesweeperManager {
 public:
     static constexpr int DIFFICULTY_EASY = 0, DIFFICULTY_MEDIUM = 1, DIFFICULTY_HARD = 2;
     // Number of mines for each difficulty.
     static constexpr int COUNT_DIFFICULTY_EASY = 8, COUNT_DIFFICULTY_MEDIUM = 12, COUNT_DIFFICULTY_HARD = 16;
-    // Points for each mine. The player never sees them.
+    // Points for each mine, added when all mines are found. The player never sees them, because a won game has a fixed score.
     static constexpr int COST_BOMB_EASY = 100, COST_BOMB_MEDIUM = 125, COST_BOMB_HARD = 150;
     static constexpr int COST_STAR = 10; // points for each star
     static constexpr int FIELD_X = 180, FIELD_Y = 75, FIELD_SIZE = 8, DEFAULT_SIZE_CELL = 71;

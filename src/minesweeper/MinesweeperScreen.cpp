@@ -119,11 +119,13 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
+// Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
 void MinesweeperScreen::layFieldOut() {
     const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
     const double scale =
         std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // The field is 5 units left of the middle: BubbleMain::FIELD_X is not MinesweeperManager::FIELD_X.
+    // The mine field is 5 units to the left of the middle, because this calculation uses BubbleMain::FIELD_X (185), although the
+    // cells start at MinesweeperManager::FIELD_X (180).
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
                      (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);
@@ -185,9 +187,10 @@ void MinesweeperScreen::onExplosion() {
 void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
-    // Report the win now: the application may exit while the stars are flying.
+    // Report the win now, so that it counts even if the application exits while the stars are still flying.
     Connection::endMinerGame(MinerManager::STATUS_WIN, engine_->getResults());
-    // The player may still be selecting a cell for a booster.
+    // A cascade of opening cells can win the game while the player is still selecting a cell for a booster. Cancel this
+    // selection.
     MinesweeperBoosterManager::deactivateManualBooster();
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
@@ -207,7 +210,7 @@ void MinesweeperScreen::endWhenStarsAreIn() {
     }
 }
 
-// The game may have ended while the quit dialog was open.
+// Called when the player confirms the quit dialog. The game may have ended while this dialog was open.
 void MinesweeperScreen::closeGame() {
     if (state_ == State::Won) return; // the screen closes by itself when all stars have arrived
     if (state_ == State::Playing || state_ == State::Lost)

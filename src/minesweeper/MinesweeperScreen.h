@@ -8,7 +8,8 @@ namespace hollyfen {
 class MinerField;
 class MinesweeperGamePanel;
 
-// The screen of the minesweeper mini-game. Other classes access it through `MinesweeperManager`.
+// The screen of the minesweeper mini-game. If the player loses and plays again, the screen is reused. Other classes access it
+// through `MinesweeperManager`.
 class MinesweeperScreen : public rt::Sprite {
 public:
     MinesweeperScreen();

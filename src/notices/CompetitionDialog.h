@@ -4,13 +4,14 @@
 
 namespace hollyfen {
 
-// Invites the player to a competition in the game's group on the social network.
-// Each invitation from the game server is shown only once.
+// Invites the player to a competition in the game's group on the social network. The invitations come from the game server. Each
+// invitation is shown only once.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
     // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`
     static void setParam(const rt::Value& invitation);
-    // Disposes the window if the invitation was already shown, or if the game's group has no address.
+    // If the invitation was already shown, or if the address of the game's group is unknown, disposes the window without showing
+    // it.
     void show() override;
 
 protected:

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Tells a guest the advantages of a login to Facebook.
-// Not shown if somebody has already logged in to Facebook on this device.
+// Tells a guest the advantages of a login to Facebook. Only shown if nobody has logged in to Facebook on this device before.
 class PopupFbConnection : public SingleDialog<PopupFbConnection> {
 public:
     void show() override; // if a tutorial is open, disposes the window without showing it
@@ -14,7 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // After a lost boss level, the connect button opens this window and the map together.
+    // Keep this window when the screen changes. After a lost boss level, the connect button opens this window and also the map.
     bool closesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A window that switches the different kinds of notifications on and off. Stores the settings when it closes.
+// A window in which the player switches the different kinds of notifications on and off. The settings are stored when the window
+// closes.
 class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
 public:
     void hide() override;

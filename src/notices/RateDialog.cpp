@@ -36,6 +36,7 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
+// Waits for the map and for the window with the level's results, because show() is called right after a win.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

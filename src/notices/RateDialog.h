@@ -7,13 +7,14 @@ namespace hollyfen {
 // Asks the player to rate the game in the app store, or to send feedback by email.
 class RateDialog : public SingleDialog<RateDialog> {
 public:
-    // The player may rotate the device while writing feedback in the email app.
+    // The screen may be rotated while this window is open, because the player may switch to the email app to write feedback.
     static constexpr bool blockOrientation = false;
 
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // RateDialogManager calls show() only once per run. A new level must not drop this window.
+    // Keep this window if a level begins before the window has appeared, because
+    // RateDialogManager calls show() only once per run.
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

@@ -35,7 +35,7 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// Resets `isNeedCheckMoveOrTime`. checkOptions() must read this value first.
+// After a win, call checkOptions() before this function, because this function resets `isNeedCheckMoveOrTime`.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

@@ -16,11 +16,12 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    // Opens the window. Null: other code opens the window.
+    // Opens the window. Null: other code opens the window, and this class only counts the window and stores the time.
     void (*show)() = nullptr;
     bool (*isThere)() = nullptr; // returns true while the window exists
-    int DELAY_SHOW = 0;          // minimum number of seconds between two appearances
-    // `counts`: true if the window counts towards `LIMIT`. `waitsForMap`: true if the window can only open on the map.
+    int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
+    // `counts`: true if the window counts towards the maximum number of windows per run. `waitsForMap`: true if the window can
+    // only open on the map.
     bool counts = true, waitsForMap = false;
 };
 
@@ -38,7 +39,7 @@ constexpr Window windows[] = {
     {.name = "WheelDialog",
      .show = [] { WheelDialog::getInstance().showNow(); },
      .isThere = isThere<WheelDialog>,
-     .counts = false}, // the player opens this window, not the game
+     .counts = false}, // does not count towards `LIMIT`, because the player opens this window
     {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .isThere = isThere<SeedsSaleDialog>},
     {.name = "CompetitionDialog",
      .show = [] { CompetitionDialog::getInstance().show(); },
@@ -70,7 +71,7 @@ bool StartWindowsManager::isPopupActive() const {
 }
 
 void StartWindowsManager::add_to_show(std::string_view name) {
-    // The window at the front may have been destroyed without a call of close_window().
+    // If the window at the front of the queue was destroyed without a call of close_window(), remove its entry now.
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
     const auto window = std::ranges::find(windows, name, &Window::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);

@@ -23,7 +23,8 @@ void SyncDialog::checkRewriteFromServer() {
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];
-    // Both saves must contain the latest changes, such as bought gold.
+    // Add this device's latest changes, such as bought gold, to the server's save too, so that the player keeps the gold with
+    // either choice.
     if (compared_) compared_.reconcile(there, here_);
     compared_ = KnownSave(here_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };

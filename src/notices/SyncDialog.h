@@ -11,7 +11,8 @@ namespace hollyfen {
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
     static inline bool isSync = false; // true from the call of show() until the window is destroyed
-    // The save server's response, with `save` and `device_is_tablet`. Absent: the player does not need to choose.
+    // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
+    // need to choose.
     static inline rt::Value rewriteFromServer;
     // One of these functions is called when the player has chosen:
     // - `onDevice1Callback` must keep this device's save

@@ -28,7 +28,8 @@ void UrgentUpdateDialog::fill() {
                 [] { rt::device().systemServices->openLink(Connection::STORE_LINK); });
 }
 
-// Keep `Dialog::shade`: removing it would resume the level's countdown.
+// Moves this window to the front, with a dark cover behind it. The usual cover, `Dialog::shade`, must stay too, because removing
+// it would resume the level's countdown.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();

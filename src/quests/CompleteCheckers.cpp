@@ -37,7 +37,8 @@ int starredMushroomLevels() {
     return count;
 }
 
-// Returns std::nullopt for conditions that do not depend on the player's stars.
+// Returns the current progress of a condition that depends on the player's stars on certain levels. For all other conditions,
+// returns std::nullopt.
 std::optional<int> starValueOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
@@ -93,7 +94,8 @@ void CompleteCheckers::checkPlayersBehind() {
     const int behind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
-    // trackProgress() calls this function again and needs the new value of `counted`.
+    // std::exchange() updates `counted` before trackProgress() is called. This is necessary because trackProgress() calls this
+    // function again.
     if (behind > counted) quests().trackProgress(QuestEvent::BEAT_ON_MAP, behind - std::exchange(counted, behind));
 }
 

@@ -10,11 +10,13 @@ public:
     static void checkPlayerStars();
     static void checkPlayerSeeds();
     static void checkStarsContract(); // updates all conditions that depend on the player's stars on certain levels
-    // Reports friends whom the player has overtaken on the map.
+    // Reports friends whom the player has overtaken on the map. Does nothing until the player has opened the window of a quest
+    // that counts overtaken friends.
     static void checkPlayersBehind();
     static void onFriendOvertaken(); // must be called when the player has overtaken a friend on the map by winning a level
     static void checkPlayerAmulets();
-    // Does not check whether the player has really joined the group.
+    // Completes conditions about joining the game's group in the social network. Does not check whether the player has joined the
+    // group.
     static void checkInGrop();
 };
 

@@ -18,23 +18,25 @@ public:
 
     // Creates a condition from its stored data. Returns null if this data is not a record.
     static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
-    // Returns the new progress. `have`: the old progress; `value`: the reported value
+    // Returns the progress after `value` was reported. `have` is the progress before the report.
     static int tracked(int trackType, int have, int value);
 
     int id = -1, item_id = -1, need = -1, track_type = -1;
     std::string type;        // the event or value that the condition counts; one of the constants in QuestEvent
     std::string description; // key of the text that describes the condition; empty: use the default text for `type`
-    // Numbers of the required levels. "30.1" means that level 30 was already counted.
+    // Numbers of the levels on which the condition counts wins or stars. When a win on level 30 was counted, "30" is replaced by
+    // "30.1".
     std::vector<std::string> levels_required;
 
-    // Reads the condition. Missing values change nothing, except that `id` becomes 0.
+    // Reads the condition from its stored data. If a value is missing in the record, the member keeps its old value, except for
+    // `id`, which becomes 0.
     void setData(const rt::Value& record);
     int have() const { return have_; }
     void setHave(int have);
     void track(int value) { setHave(tracked(track_type, have_, value)); }
     bool ready() const;
     bool counts(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
-    // Returns false if the level is not in `levels_required` or was already counted.
+    // Marks a level in `levels_required` as counted. Returns false if the level is not in the list or was already counted.
     bool markLevel(int level);
     void destroy();
 

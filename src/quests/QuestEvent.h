@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Events and values that quests count. Saves contain these keys: do not correct their spelling.
+// Keys of the events and values that quests count. The players' saves contain these keys, so do not correct their spelling.
 struct QuestEvent {
     // Events that QuestItem dispatches. QUEST_START and CONDITION_CHANGE are not used at present.
     static constexpr const char* QUEST_START = "quest_start";
@@ -71,7 +71,7 @@ struct QuestEvent {
     static constexpr const char* COLLECT_PIZZA = "collect_pizza";
     static constexpr const char* COLLECT_GLASS = "collect_glass";
 
-    // The game never reports these events. The player can only skip such quests.
+    // The game never reports these events. If a quest counts such an event, the player can only skip the quest.
     static constexpr const char* INVITE_UNLOCK = "invite_unlock";
     static constexpr const char* REMOVE_SPIDERWEB_FROM_FRIEND = "remove_spiderweb_from_friend";
     static constexpr const char* REQUEST_3_MOUTIONS_A_FRIEND = "request_3_moution_a_friend";

@@ -37,7 +37,8 @@ void QuestItem::setData(const rt::Value& record) {
     quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
     if (const rt::Value given = record["reward"]; given.isRecord())
         reward = {given["type"].text("seeds"), given["count"].integer(-1), given["id"].integer(-1)};
-    // merge() could set STATE_DONE if the quest still had its old state.
+    // Set the state before the conditions. Otherwise, if all conditions are met, checkComplete() would set the state to
+    // STATE_DONE, although the record may contain a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
     merge(record["start_conditions"], start_conditions);
     merge(record["complete_conditions"], complete_conditions);

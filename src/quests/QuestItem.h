@@ -36,10 +36,12 @@ public:
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
 
-    // Reads the quest. Missing values change nothing, except that `quest_id` and `skipPrice` become 0.
+    // Reads the quest from its stored data. Missing values do not change the members, except that `quest_id` and `skipPrice`
+    // become 0.
     void setData(const rt::Value& record);
     int state() const { return state_; }
-    // The state can only rise. Listeners of QUEST_STATE_CHANGE may destroy this quest.
+    // Does nothing if `state` is lower than the current state. The listeners of QUEST_STATE_CHANGE can change the state again or
+    // destroy this quest.
     void setState(int state);
     std::string firstKey() const; // returns the type of the first condition for completing the quest; empty: none
 

@@ -18,7 +18,8 @@ namespace {
 
 using Storage = QuestMobileLocalStorage;
 
-// Maximum number of rounds. A wrongly configured condition could cause an endless loop.
+// Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
+// endless loop.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {
@@ -99,7 +100,7 @@ void QuestManager::init() {
 
 void QuestManager::onStorageChange(const rt::Event& event) {
     if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
-    // The state of a QuestItem cannot go back: create new objects for another save.
+    // The data now comes from another save. Do not reuse the old quest objects, because the state of a QuestItem cannot go back.
     dropQuests();
     init();
 }
@@ -135,7 +136,8 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// checkAll() can change quests and call this function again. Then checkAll() is repeated.
+// Calls checkAll(). If a quest changes during checkAll(), this function is called again. The inner call does not call checkAll(),
+// but makes the outer call repeat it.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;
@@ -176,7 +178,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
 }
 
 void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
-    // The player may have started or finished this quest on another device.
+    // Do nothing if the server has already reported that the player has started or finished this quest on another device.
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();

@@ -18,7 +18,8 @@ class QuestConditionItem;
 class QuestItem;
 class QuestMobileLocalStorage;
 
-// The current player's quests. A report of progress can change the lists: loop over copies.
+// Manages the current player's quests. Each report of progress can change the lists of quests, so loops must run over copies of
+// these lists.
 class QuestManager : public rt::Dispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;
@@ -28,12 +29,13 @@ public:
     static bool hasInstance() { return instance_ != nullptr; }
     static void destructor();
 
-    // The local notifications use these flags when the QuestManager no longer exists.
+    // `isQuestNew`: a quest is new. `isQuestDone`: a reward was not paid yet. The local notifications use these flags after the
+    // QuestManager has been destroyed.
     static inline bool isQuestNew = false, isQuestDone = false;
     static void checkQuestsForLocalPush();
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
 
-    // Skips an active quest for gold. The player gets no reward.
+    // Skips an active quest for gold, without a reward. If the player has too little gold, opens the window that sells gold.
     static void buyQuest(int id);
     static void payReward(QuestItem& quest); // if the state is STATE_REWARD, pays the reward and completes the quest
 
@@ -56,7 +58,8 @@ public:
     // Reports progress for a single condition of a single quest.
     void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value);
     void trackProgressOnLevel(std::string_view key, int level); // reports a won level to all conditions that list this level
-    // A running level has two queues of progress. The second queue counts only after a win.
+    // To save and upload less often, a running level collects its progress in two queues. The first queue counts even if the
+    // player loses.
     void QueueTrackProgress(std::string_view key, int value, int itemId = -1);
     void SendQueue(); // reports the progress in the first queue and empties the queue
     // The second queue is for progress that counts only if the player wins the level.
@@ -64,7 +67,7 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Name of the save's member with a won level's progress, see countWon().
+    // Name of the save's member that stores the progress of a won level, in the format of queued(), until countWon() reports it.
     static constexpr const char* WON = "quest_counts";
     void countWon(); // reports the progress that is stored under WON, and removes it from the save
 

@@ -16,7 +16,8 @@ rt::Value progressMessage(std::string_view key, int value, int itemId) {
     return message;
 }
 
-// The id prevents the storage from changing other quests with the same condition.
+// Creates a message for a single quest. The message contains the quest's id, so that the storage does not change other quests
+// with the same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);
@@ -44,7 +45,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->track(value);
         }
     }
-    // When a quest is finished, all quests are reloaded. This message restores their progress.
+    // If track() has finished a quest, all quests were reloaded, and the progress that was counted above is lost. This message
+    // restores the progress.
     if (changed) send(progressMessage(key, value, itemId));
 }
 

@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Must be called for new QuestItem objects: progress towards their start is not saved.
+// Reports progress to the quests that have not started yet. Must be called whenever these QuestItem objects are created, because
+// this progress is not saved.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

@@ -31,6 +31,7 @@ void Connection::Command::checkAccount() const {
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
+    // Do not send this save if another player has logged in since the save was opened.
     const std::string owner = ownerOf(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
         throw std::runtime_error("the save belongs to another player");
@@ -40,9 +41,9 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::readFrom(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    // The command changes the server's copy of the guest's save.
+    // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
-    // If the answer is lost, the server can have `keptBefore_` or `known_`.
+    // Until the server answers, the server's data can be `keptBefore_` or `known_`. So store both.
     if (step_ == Step::SendSave || isGuest()) keptBefore_.combinedWith(known_).writeTo(save);
     SaveTransaction::write();
     localAnswersBefore_ = localAnswers;
@@ -51,7 +52,7 @@ rt::HttpRequest Connection::Command::write() {
     const rt::Value record = commandRecord(command, step_ == Step::Execute ? parameters_ : rt::Value(),
                                            step_ == Step::SendSave ? known_ : KnownSave());
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
-    // `Base64::Encode` keeps only one byte of each character.
+    // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.ascii = true});
     return ServerLoader::createRequest(endpoint(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
@@ -60,13 +61,14 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Execute;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    // The quests go to the server first, see `uploadQuestsIfNeeded`.
+    // Quests must reach the server before the save, see `uploadQuestsIfNeeded`.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::SendSave : Step::Execute;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // The answer to COMMAND_UP shows which version in `keptBefore_` is right.
+    // After a lost answer, several versions of the server's data are possible. The answer to the command "up" shows which version
+    // is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -87,7 +89,7 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // If `name` is COMMAND_UP, this request was already the command itself.
+    // Do not send the command "up" again. The game has already sent it to ask for the player's data or to upload the save.
     if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
         if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -99,15 +101,18 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds to `news` the changes that the server does not know. Returns true if `news` contains the player's data.
+// Merges `news`, the server's answer, with the changes that the server does not know. Returns true if the answer contains the
+// player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // The lists in a temporary save do not come from the account.
+    // Do not compare the answer with a temporary save (see `TemporarySave`), because the lists in such a save do not come from
+    // the account.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    // Guess from `news` whether the server has accepted the uploaded save.
+    // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
+    // save.
     const bool hasTaken = step_ == Step::SendSave && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
@@ -135,20 +140,23 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns the data that the server had when the command arrived. Empty: unknown.
+// Returns the player's data that the server had just before it carried out the command. Empty: this data is unknown.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // The server may have used an older copy of the guest's save.
+    // If the answer contains less progress than `known_`, the server has used an older copy of the save. The contents of this
+    // copy are unknown.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // A save of an older game version does not contain the server's data.
+    // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts. The player
+    // then gets too much rather than too little.
     return KnownSave(save).after(news).combinedWith(KnownSave(save)).least();
 }
 
 bool Connection::Command::countSilentAnswer() { return ++silentAnswers >= mostQuestions; }
 
-// Must be called if the server has not carried out the request. Restores `known_to_server`.
+// Must be called if the server has certainly not carried out the request. Resets the save's member `known_to_server` to the value
+// before the request.
 void Connection::Command::restoreKnownState() {
     if (step_ == Step::SendSave || (step_ == Step::Execute && isGuest())) keptBefore_.writeTo(load(network_));
     step_ = Step::None; // tells `end` and `fail` that the server has not carried out the request
@@ -165,11 +173,13 @@ void Connection::Command::fail() {
     const SaveTransaction together;
     if (ServerLoader::getInstance().isUnsent()) restoreKnownState();
     end(outcome_.failed);
-    // The server may have carried out the command.
+    // The server may have carried out the command, so the next command must first ask for the server's data. A login changes
+    // nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, and stores in the save which data the server may now have.
+// Calls `call`, a callback of the command. If `call` makes the command's changes in the save itself, the server may have made
+// them too. So stores both possible versions of the server's data.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -178,12 +188,15 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // The save contains all of the server's changes and can replace the server's data.
+        // No earlier answer was lost, so the save contains all of the server's changes. Let the next upload replace the server's
+        // data.
         KnownSave::removeFrom(save);
     } else {
-        // If the callback has paid, `afterChange` already subtracts the price.
+        // The server may have taken the price. `afterChange` subtracts the price only if the callback has subtracted it from the
+        // save. Otherwise, `afterTaking` must subtract it.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
+        // Store both possible versions of the server's data: without the command and with the command.
         kept.combinedWith(taken.afterChange(before, save)).writeTo(save);
     }
     SaveTransaction::write();

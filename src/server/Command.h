@@ -10,24 +10,28 @@
 
 namespace hollyfen {
 
-// A command that was passed to `Connection::sendCommand`. A command takes up to three requests, see `Step`.
+// A command that was passed to `Connection::sendCommand`. Its request is written only when all earlier commands have ended,
+// because their answers can change the save.
 //
-// Each request is written as late as possible, because answers to earlier commands can change the save.
+// Before it sends a command, the game may have to merge the save with the server's data. So a command takes up to three requests,
+// see `Step`.
 //
 // Two members of the save describe what the server knows:
 //
-//   lostNetOnSoc      True if the server may not know all changes in the save. Not used for guests.
+//   lostNetOnSoc      True if the save possibly contains changes that the server does not know. Guests do not use this member.
 //   known_to_server   The player's data that the server had last, see `KnownSave::readFrom`.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
-    // Handles the answer to a request. Returns false if the command needs another request from `write`.
+    // Handles the answer to a request. Returns true if the command has ended. Otherwise `write` must be called for the next
+    // request.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Counts an answer without the player's data. Returns true from the third such answer in a row.
+    // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game must
+    // then upload the save without knowing the server's data.
     static bool countSilentAnswer();
     bool mustEnd() const { return bool(outcome_.failed); }
-    // Must be called as soon as the connection for the request is open.
+    // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
     void sent() const {
         if (step_ == Step::Execute && outcome_.sent) outcome_.sent();
     }
@@ -35,7 +39,8 @@ struct Connection::Command {
     const std::string name;
 
 private:
-    // The requests of a command, in this order. Often, only `Execute` is needed.
+    // The requests of a command, in this order. Only `Execute` is needed for guests, for logins, and if the server knows the
+    // whole save.
     enum class Step {
         None,
         Ask,      // sends the command "up" to get the player's data, which the game merges with the save
@@ -57,9 +62,10 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The data that the server has, or gets with `SendSave`. Empty: unknown.
+    // The player's data on the server just before the last request. If this request uploads the save, the uploaded data. Empty:
+    // this data is unknown.
     KnownSave known_;
-    // The value of `known_to_server` at the beginning of `write`.
+    // The content of the save's member `known_to_server` before the last request was written.
     KnownSave keptBefore_;
     // The value of `localAnswers` when the last request was written.
     int localAnswersBefore_ = 0;

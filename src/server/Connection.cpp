@@ -19,13 +19,14 @@ namespace hollyfen {
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
+    // Another account's save must not be sent with the id of the current account.
     if (!PellSocApi::isNO()) leaveForeignSave();
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) uploadGuestIfOutdated();
     authAgain();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
-    // Without its `failed` callback, a cancelled purchase or win would be lost.
+    // If the queue is cancelled, the command must call its `failed` callback. Otherwise a purchase or a win could be lost.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append(
         endpoint(), [way] { return way->write(); },
@@ -63,7 +64,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);
-    setIDs(record); // the signature must not cover these ids
+    setIDs(record); // the ids must be added after `sign`, because the signature does not cover them
     return record;
 }
 

@@ -25,19 +25,22 @@ class QuestMobileLocalStorage;
 // Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
 // called the save. After a login, the game server stores the progress too.
 //
-// If the server does not answer, the game changes the save itself. The function for this is called the command's local answer.
-// Guests usually get the local answer immediately.
+// The commands that start a level, end a level or buy items have a local answer: a function that changes the save in the same way
+// as the server would. The game calls this function if the server does not answer. For a guest (a player without a login), it
+// usually calls the function immediately.
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
 
-    // Collects changes to saves. The last SaveTransaction object writes them to disk in one step when it is destroyed.
+    // While a SaveTransaction object exists, changes to saves stay in memory. When the last SaveTransaction object is destroyed,
+    // all changes are written to disk in one step.
     class SaveTransaction {
     public:
         SaveTransaction() { ++open_; }
         SaveTransaction(const SaveTransaction&) = delete;
         ~SaveTransaction();
-        // Writes all changed saves to disk; during a SaveTransaction, only at its end.
+        // Writes the changes of all saves to disk. If a SaveTransaction object exists, the changes are written when the last
+        // SaveTransaction object is destroyed.
         static void write();
 
     private:
@@ -54,23 +57,28 @@ public:
     //
     // The parameter `network` is the code of a social network, or "no" for the guest. Empty: the current social network.
 
-    // Returns the save itself, not a copy. Creates a missing save, and refills the lives.
+    // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
+    // last call.
     static rt::Value load(const std::string& network = {});
-    // Copies `record` into the save. Returns true and copies nothing if `record` contains fewer won levels.
+    // Copies the members of `record` into the save, and returns false. If `record` contains fewer won levels than the save,
+    // copies nothing and returns true.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
-    // Returns the id of the save's owner; for a guest, the player's id at the game services. Empty: no owner yet.
+    // Returns the id of the save's owner. For a guest, this is the player's id at the device's game services. Empty: the save has
+    // no owner yet.
     static std::string ownerOf(const std::string& network = {});
-    // Returns the save of the account `owner`, not a copy. Absent: the device has no such save.
+    // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
+    // device has no such save.
     static rt::Value saveOf(const std::string& network, const std::string& owner);
-    // Opens the save of the current account. A save without an owner becomes this account's save.
+    // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
+    // nothing for a guest.
     static void openOwnSave();
-    // Like `openOwnSave`, but ignores a save without an owner. Needed while a login is running.
+    // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Makes the next command ask for the server's data first. Must be called after a lost answer, and before you change the save
-    // without the server.
+    // Must be called before the game changes the save without asking the server, and after an answer of the server was lost. The
+    // next command then first asks for the server's data.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -78,7 +86,7 @@ public:
     static void savePhoto(const rt::Bitmap& picture);
     static std::shared_ptr<rt::Bitmap> getPhoto(); // null: no photo is stored
     static std::string getSODump();                // returns a summary of all saves for an error report
-    // Number of days for which a save was not used, by social network.
+    // Key: code of a social network. Value: number of days for which the save of this social network was not used.
     static inline std::map<std::string, int> daysInActive;
 
     // -- Connection.cpp: sending commands
@@ -90,8 +98,8 @@ public:
 
     // -- Connection_answer.cpp
 
-    // Applies a server's answer to the save and to the game. Returns an absent value if this fails.
-    // This function changes `answer`. Never pass parts of a save.
+    // Applies a server's answer to the player's save and to the game. Returns an absent value if the answer was not applied.
+    // The function changes `answer`. So pass a copy if `answer` contains parts of a save.
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
@@ -104,11 +112,12 @@ public:
 
     // -- Connection_auth.cpp
 
-    // Applies the previous run's win and gold changes that the server has not confirmed.
+    // Applies the win and the gold changes that the server did not confirm during the previous run of the game.
     static void finishLastRun();
-    // Logs the player in to the game server. Then dispatches AUTH_OK, unless `quietly` is true and the login has failed.
+    // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
+    // successful login dispatches AUTH_OK.
     static void auth(bool quietly = false);
-    // Repeats a failed login if the game server has never sent the account's data to this device.
+    // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
     static void authAgain();
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
@@ -118,9 +127,10 @@ public:
 
     // -- Connection_urls.cpp: the servers' addresses
 
-    // Reads the files that come with the game: server addresses, items, gold packs and locations.
+    // Reads the files that come with the game: the server addresses, and the lists of items, gold packs and locations.
     static void initFromJSONs();
     static void getUrlsFromJson(const rt::Value& set);
+    // Reads only the server addresses in `set`. The game needs these addresses before `initFromJSONs` is called.
     static void readAddresses(const rt::Value& set);
     // Returns the address of the small file that the game requests to check the internet connection.
     static std::string pingUrl(const rt::Value& set);
@@ -139,42 +149,51 @@ public:
     static void loadLevelTopResults(const std::string& levelID);
     // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters.
     static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
-    // True from `startLevel` to `endGame`. `startLevel` does nothing while this variable is true.
+    // True from `startLevel` until `endGame`. While it is true, `startLevel` does nothing. To restart a level without `endGame`,
+    // set this variable to false first.
     static inline bool startLevelBeenCalled = false;
-    // Reports the end of the level `id`. `success`: 0 for a win, any other value for a loss.
+    // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
+    // value for a loss.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
-    // Stores a certain win, so that closing the game cannot lose it.
+    // Must be called as soon as a win is certain. The win then counts even if the game is closed before `endGame`.
     static void saveWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
 
     // -- Connection_shop.cpp: purchases for gold
 
-    // Returns the price of `item` in gold. `inLevel`: true for a single item that is bought during a level.
+    // Returns the price in gold that the player sees and pays for `item`. `inLevel`: true for a single item that is bought during
+    // a level.
     static int priceOf(const Booster& item, bool inLevel = false);
     static bool canAfford(int price); // true if the player has enough gold that is not reserved for running purchases
-    // The next two functions buy an item. If the player has too little gold, they call `failed` and return false.
+    // The next two functions buy an item for gold, and later call `callback` or `failed`. If the player has too little gold, they
+    // call `failed` immediately and return false.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // For tests: buys an item without the server. `amount`: number of items; 0: the usual number. `fake`: true during a level.
+    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. `fake` is true for a
+    // purchase during a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
-    // Changes the player's gold by `count`, and reports an account's change to the game server.
+    // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
+    // negative.
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    // Like `sendSeeds`, but without the game server. Returns false if the player has too little gold.
+    // Like `sendSeeds`, but without a command to the game server. Returns false and changes nothing if the player has too little
+    // gold.
     static bool addCoins(int amount);
     static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the window that sells gold
 
     // -- Connection_store.cpp: purchases for money, and the wheel of fortune
 
     static inline int ACTION_COINS_COUNT = 100; // amount of gold in the sale pack "sell_out"
-    // Buys a pack of gold for real money. `callback`: called when the player has the gold. `pack` needs the member `pack_id`.
+    // Buys a pack of gold for real money. `callback` is called when the gold has been credited. `pack` must contain the member
+    // `pack_id`.
     static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // Like `buyCoinsPack`, but for a pack in a sale. `pack` must contain the members `price` and `pack_name`.
     static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool canCredit(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOf(const std::string& itemName);
-    // Adds the product of a paid order to the buyer's save. Returns false if the product or the save does not exist.
+    // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
+    // Returns false if the product or this save does not exist.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
@@ -185,19 +204,20 @@ public:
 
     // -- Connection_items.cpp
 
-    // Takes a used booster from the save, and reports the use. `callback` gets false if the server refuses the report.
+    // Takes a used booster from the player's save, and reports this to the server. `callback` gets false if the server has
+    // refused the report.
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a tap on a booster that came while `updBoosterIsProcessing_` was true.
+    // Handles a waiting tap on a booster. Called when the use of the previous booster has been reported to the server.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    // Sends the player's quests to the game server, as they are when the request is written.
+    // Sends the player's quests to the game server. Changes that are made while the command is waiting in the queue are included.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
@@ -212,7 +232,8 @@ public:
                                               OwnedCall<> heard = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
-    // Accepts a friend's request from the player's mail. `ended` gets true if the server has answered.
+    // Accepts a friend's request from the player's mail. `ended` is called before the answer is applied, and gets true if the
+    // server has answered.
     static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {});
     static void ask3Moves(const std::string& friendId);
     static void getSocialMail();
@@ -249,12 +270,14 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Binds the guest's save to the account at the device's game services. Must be called right after the sign-in.
+    // Binds the guest's save to the player's account at the device's game services. Must be called right after the sign-in.
+    // Otherwise the next upload would bind the save, possibly during a purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
     static void getStock();
-    // True while the game is starting, and once the dialog about sales was shown.
+    // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
+    // this run.
     static inline bool isActionDialogWasShown = true;
     static inline int refundMoneyAmount = 0;
     static void onUseBtnCallback(); // adds `refundMoneyAmount` to the player's gold
@@ -283,37 +306,42 @@ private:
     struct Outcome {
         // Gets the server's answer, and may change it. If `answered` is not set, `parseResponse` gets the answer.
         Handler answered;
-        // Called if the server's answer is the single word "error". Not set: `failed` is called.
+        // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
         std::function<void()> refused;
         std::function<void()> failed; // called if there is no usable answer
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> sent;
         int price; // gold that the server takes for the command
-        // Id of the used booster that the server must still remove; 0: none.
+        // Id of the booster that the server removes for this command; 0: none. The game has already removed this booster from the
+        // save.
         int booster;
-        // True: `answered` gets only the data about friends. Other data could disturb a running level.
+        // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
+        // running level.
         bool onlyFriends;
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
     static bool isOnline(); // returns the result of the last regular connection check
-    // Checks the internet connection. `reachable` is also false for guests, and if the social network has changed.
+    // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
+    // network during the check.
     static void probeNetwork(std::function<void(bool reachable)> then);
     static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried);
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Stores in `save` which data the server has. Must be called before you change `save` without the server.
+    // Stores in `save` which data the server has. Must be called before each change to `save` that is made without the server.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies an answer that must contain the members `changed`. Returns false if the caller must change the save itself.
+    // Applies an answer that must contain the members `changed`. If one of these members is missing, ignores all of them
+    // and returns false. The caller must then change the save without the server.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. If the player's data is incomplete, the save completes it.
+    // Applies the answer to a login. Takes missing data about the player from the save, so that the previous account's data does
+    // not stay in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
     static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
-    // Shows a dialog and returns true if the server demands a newer version of the game.
+    // If the server demands a newer version of the game, shows a dialog that says so and returns true.
     static bool checkUrgentDialog(const rt::Value& answer);
     static void mergeIntoSave(rt::Value answer);
     static void applyState(const rt::Value& answer);
@@ -324,7 +352,8 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next functions change the save of `network` as the server would have done.
+    // The next functions replace a missing answer from the server: they change the save of `network` as the server would have
+    // done.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
@@ -332,7 +361,7 @@ private:
     static void forgetWin(const std::string& network, int id);
     // Applies a win of the previous run of the game if the server has not confirmed this win.
     static void finishAwaitedWin();
-    // Unlocks the next level for a guest who has already won the last level of an older version.
+    // Unlocks the next level for a guest who has already won the current level. This happens after an update that adds levels.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -341,27 +370,30 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, and stores in the save that the server may have made the same change.
+    // Calls `change`, which applies a change from the previous run of the game. Also stores in the save that the server may
+    // already have made this change.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a callback that calls `failed`. The next command then asks for the player's gold first.
+    // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. It also makes the next
+    // command restore the gold if the server has taken it.
     static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is a social network.
     static void uploadGuest(const std::string& network);
-    // Uploads the guest's save if the server may have an older copy. Each command of a guest needs this.
+    // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
     static void uploadGuestIfOutdated();
     // Returns the guest's data that the save server has. Empty: this data is unknown.
     static KnownSave& guestAtServer();
 
-    // Returns true if the device's clock is more than 30 days behind the last check.
+    // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool isClockWrong(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // Adds the guest's progress to `account` and returns true if the guest's level is higher than `level`.
+    // Adds the guest's progress to `account`, the game server's answer. Does nothing and returns false if the guest's level is
+    // not higher than the account's level (`level`).
     static bool mergeGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();

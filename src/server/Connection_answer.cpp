@@ -66,7 +66,7 @@ bool isOfKind(const rt::Value& value, Kind kind) {
     return false;
 }
 
-// An error in one member must not affect the others.
+// Applies each member separately, so that an error in one member does not affect the other members.
 void apply(std::span<const News> news, const rt::Value& answer) {
     for (const News& each : news) {
         if (!answer.has(each.key)) continue;
@@ -95,7 +95,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const SaveTransaction together;
     SaveRecord::check(answer, load());
-    // `mergeIntoSave` calculates the lives with the server's time.
+    // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyState(answer);
@@ -136,7 +136,7 @@ rt::Value Connection::parseLogin(rt::Value answer) {
     return parseResponse(answer);
 }
 
-// Writes the answer to the save, where listeners read the new data.
+// Writes the answer to the save. Must be called before listeners are notified, so that they find the new data in the save.
 void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];
@@ -144,13 +144,14 @@ void Connection::mergeIntoSave(rt::Value answer) {
     const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // `my_time`: seconds until the next life. `life_time`: when this life began to refill.
+    // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to refill
+    // (`life_time`).
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
     if (left > 0) {
         const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
-        // The answer may have taken a second to arrive.
+        // Ignore a difference of one second, because the answer may have taken that long to arrive.
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
@@ -228,7 +229,8 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Applies the members that open dialogs or need the data from `applyState`.
+// Applies the members of the answer that open something on the screen or that need the player's new data. Must be called after
+// `applyState`.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
@@ -250,7 +252,7 @@ void Connection::applyEvents(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Stores the friends' results of a level. `top` is false if there are none.
+// Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
 void Connection::storeTop(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
@@ -274,7 +276,7 @@ QuestMobileLocalStorage& Connection::questStorage() {
     QuestManager& quests = QuestManager::instance();
     if (!quests.localStorage()) {
         const auto storage = std::make_shared<QuestMobileLocalStorage>();
-        // The server's quests are not loaded yet and must not be overwritten.
+        // Do not send the quests now. They would overwrite the quests on the server, which the game has not read yet.
         storage->lockSaveToSever = true;
         quests.setLocalStorage(storage);
         storage->lockSaveToSever = false;

@@ -26,15 +26,16 @@
 namespace hollyfen {
 namespace {
 
-// Number of seconds by which the device's clock may be set back without a penalty.
+// If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// A clock that jumps back by more than `longestTrick` is an accident, not cheating. The game accepts its time after
-// `trustedAfter`.
+// If the device's clock is set back by more than `longestTrick`, the game assumes an accident, not cheating. After
+// `trustedAfter`, the game accepts the new time.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
-// In seconds since 1970. A clock that shows an earlier time is wrong.
+// A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save. `lastTime`: time of the last check. `behindSince`: time when the game noticed the wrong clock.
+// Members of the save. `lastTime`: the device's time at the last check. `behindSince`: the device's time when the game first
+// noticed that the clock was reset.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
@@ -50,6 +51,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
+// Must be called if the account has reached a higher level than the save. Moves the map to this level, unless the player is
+// playing.
 void moveMapToNewLevel() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -103,7 +106,7 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // The previous account's data must not appear in the new account.
+    // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account.
     if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -111,7 +114,7 @@ void Connection::auth(bool quietly) {
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        // A quiet login must not open an error dialog.
+        // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
         UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
@@ -142,6 +145,7 @@ void Connection::askAboutFriends() {
     sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
 }
 
+// If the account has received the guest's progress, also adds the guest's quests to the account.
 void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
@@ -158,7 +162,7 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && TemporarySave::is(load())) NetworkChecker::showNoAccount();
-    // Must be set last, because it allows `authAgain` to repeat the login.
+    // Set `loginEndedOn` last. Otherwise, a command sent by a listener of AUTH_OK would start the failed login again.
     TemporarySave::loginEndedOn = network;
 }
 
@@ -175,7 +179,7 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has shown this time for a week, so trust it
+        save.set(lastTime, now); // the clock has been behind `lastTime` for a week, so `lastTime` was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
@@ -195,9 +199,9 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // `buyTime` is wrong, so the remaining `days` count from now on.
+            // The time of purchase is unusable, because the clock was set back or wrong. So count the remaining time from now on.
             entry.set("expiresDefault", entry["days"]);
-            // Setting the clock back costs the same amount of the amulet's time.
+            // If the clock was set back, also shorten the amulet's remaining time by the same amount.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }
@@ -222,7 +226,7 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        checkSocNetLost(); // the game server does not know about this booster
+        checkSocNetLost(); // must be called before a booster is added without the game server
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));

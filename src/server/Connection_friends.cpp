@@ -25,7 +25,7 @@ namespace {
 
 constexpr int any = -1;
 
-// `text` is for the friends, `toast` for the player. The first matching row of `messages` is used.
+// The texts for a request: `text` for the friends and `toast` for the player. The first matching row of `messages` is used.
 struct Message {
     int requestType, value;
     const char* text;
@@ -42,12 +42,14 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Returns the text key for types of requests that are missing in `messages`.
+// Returns the key of the text that friends get in the social network. Must be called only for types of requests that are missing
+// in `messages`.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
+// Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
 std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
@@ -57,7 +59,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler for the server's answer. Other answers must not find `callback` in `slot`.
+// Returns a handler that applies the server's answer. `slot` contains the callback only while this answer is applied, so that no
+// other answer can call the callback.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -82,7 +85,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-        // The social networks OK and Mail.ru deliver a message to only one friend.
+        // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
+        // requests also reach all friends as mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else
@@ -106,7 +110,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
         parseResponse(answer);
         heard();
     };
-    const auto failed = [ids, requestType] { // the player can ask these friends again
+    const auto failed = [ids, requestType] { // unlocks the friends, so that the player can ask them again
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
         NetworkChecker::showNoNetwork();
     };
@@ -132,7 +136,7 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
-        // Without an answer, the player can accept the same request again.
+        // Count the quest progress only after an answer. Without an answer, the player can accept the same request again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         ended(true);
         parseResponse(answer);

@@ -31,7 +31,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::selectMembers(save, {"user_boosters"}));
 
-    // Until this use is reported, uploads must still contain the booster.
+    // The server removes the booster when its use is reported. If the server gets a save before this report, the save must still
+    // contain the booster.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {
         std::vector<int>& uses = unreportedUses[network];
@@ -49,7 +50,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     };
     const LocalAnswer local([notCounted] { notCounted(true); });
     const auto answered = [finish, reported, local](const rt::Value& answer) {
-        // Without a list of boosters, the answer does not confirm the use.
+        // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
         if (answer.has("user_boosters")) reported();
         if (!parsePlayer(answer, {"user_boosters"})) return local();
         local.drop();
@@ -72,7 +73,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // The server may remove a second booster. The next command restores it.
+    // If the server has also received the first report, the server now removes a second booster. The next command sends the save,
+    // which restores the second booster.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
@@ -117,7 +119,8 @@ void Connection::questsAll() {
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Quests go first: another device must not collect the same reward again.
+// Quests must reach the server before the gold of their rewards. Otherwise the player could collect the same reward again on
+// another device.
 void Connection::uploadQuestsIfNeeded() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNSENT)].boolean()) questsAll();
 }

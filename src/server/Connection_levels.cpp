@@ -21,14 +21,16 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // code of the social network on which the running level was started
-// The latest win of this run of the game, which `endGame` will report.
+// The record of the latest win since the game was started. `finishAwaitedWin` ignores this win, because `endGame` will report it.
 rt::Value keptWin;
 
+// Returns the social network on which the running level was started. If no level is running, returns the current social network.
 std::string playingNetwork() {
     return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
 }
 
-// Returns the maximum number of lives. `Main::player` may already be another account.
+// Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
+// account that the player has left.
 int mostLives(const rt::Value& save) {
     const bool amulet = SaveRecord::owns(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
                         save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
@@ -48,7 +50,7 @@ void openNextLevel(rt::Value save) {
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // Only the dialog of the last tapped level may open.
+    // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
     static int questions = 0;
     const auto isNewest = [number = ++questions] { return number == questions; };
     const LocalAnswer local([levelID, isNewest] {
@@ -106,7 +108,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     });
 }
 
-// -- the end of a level; a won level costs no life
+// -- the end of a level; after a win, the player gets back the life that the level has cost
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const std::string network = playingNetwork();
@@ -133,17 +135,18 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // The map would add another life for a stored win.
+        // Remove the stored win before the answer is applied. Otherwise the map would add the life for this win a second time.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
         local.drop();
-        // An earlier answer may have replaced the levels by an older list.
+        // Store the result again, because an earlier answer of the server may have replaced the list of levels by an older list.
         if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };
     const auto failed = [local] {
-        // On a new device, commands fail until the account's data has arrived.
+        // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
+        // error.
         if (!TemporarySave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
@@ -164,14 +167,14 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id) openNextLevel(save);
-        // An earlier answer may have replaced the levels by an older list.
+        // Store the result again, because an answer of the server may have replaced the list of levels by an older list.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
 }
 
 void Connection::saveWin(int id, int score) {
     rt::Value save = load(playingNetwork()), win = save[std::string_view(UnreportedWin::RECORD)];
-    // The stored record for this level already contains the quest progress.
+    // If the stored win is for the same level, keep the record of this win, because it contains the quest progress.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
     save.set(UnreportedWin::RECORD, win);
@@ -179,6 +182,7 @@ void Connection::saveWin(int id, int score) {
     keptWin = win;
 }
 
+// Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(UnreportedWin::RECORD)]["level"].integer() != id) return;
@@ -195,7 +199,7 @@ void Connection::finishAwaitedWin() {
     applyUncertainChange([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// Affects only guests. The server decides the level of an account.
+// Changes only the save of a guest, because the level of an account comes from the server.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();

@@ -52,7 +52,8 @@ void track(const char* event) {
 
 } // namespace
 
-// Asks the game server for the reward of an advertising link. Never log the link: it contains a signature.
+// Asks the game server for the reward that the advertising link promises. The link must not be written to the log, because it
+// contains a signature.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
         if (!rt::timers().running(retry))

@@ -29,7 +29,8 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// Returns true if the answer contains an error. Shows the error in a banner, not in a blocking dialog.
+// Returns true if the answer contains an error. Shows the error in a banner, and removes it from the answer, so that
+// `parseResponse` does not open a dialog that blocks the game.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
@@ -39,6 +40,7 @@ bool isRefused(rt::Value answer) {
     return error.exists();
 }
 
+// Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
     rt::guarded("callback of a mini-game command", [&] { isRefused(answer) ? refused() : callback(); });
@@ -79,7 +81,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        // `showNoNetwork` does not replace a banner with the server's error.
+        // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::showNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
@@ -110,7 +112,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// Sends each waiting result of the mini-game once. The server may count a result without answering.
+// Sends the results of the mini-game that are still in the save. Sends each result only once, because the server may have counted
+// a result without answering.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -142,6 +145,7 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = onGoldCommandFailed(failed), .price = MinerManager::costTip});
 }
 
+// Sends only one request at a time, because the game may call this function every second.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

@@ -33,7 +33,7 @@ constexpr int largestPhoto = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Returns the code of the social network; for an unknown name, the guest's code.
+// Returns the code of the social network. If `network` is an unknown name, for example from a link, returns the guest's code.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
@@ -103,7 +103,7 @@ rt::Value Connection::load(const std::string& network) {
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
         const rt::Stores::LoadError loss = rt::stores().loadErrorOf(store);
         if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::saveDamaged();
-        // A guest's new save is temporary only if the old save was unreadable.
+        // A guest's new save is temporary only if an older save of the guest could not be read.
         if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::begin(fresh);
         save(fresh, code);
         return record;
@@ -158,7 +158,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
     for (const std::string_view member : ofDevice) next.set(member, stored[member]);
-    // Keep a paid spin of the wheel, and unsent results of the mini-game.
+    // Keep a paid but unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
     for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
     stored.clear();
     for (const auto& [name, value] : next.members())
@@ -191,7 +191,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` may already open the save of `owner`.
+    // Call `forgetPlayer` first. It cancels a running login, whose callback may already open the save of `owner`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -201,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // The save server's data belongs to the previous guest.
+            // The save server's data belongs to the previous guest, so forget this data.
             guestAtServer() = {};
             KnownSave::removeFrom(save);
         }
@@ -217,7 +217,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
 
 void Connection::openOwnSave() {
     const std::string player = getUserID();
-    // Guests, and players who are not logged in yet, have no id.
+    // Without an id, the player is a guest or is not logged in to the current social network.
     if (!player.empty() && player != "0") changeOwner(player);
 }
 
@@ -244,7 +244,7 @@ rt::Value Connection::createNewSave() {
                                               {"life", 5},
                                               {"reserv_life", 0},
                                               {"max_life", 5},
-                                              // Any time in the past will do.
+                                              // Any time in the past: this value has no effect as long as no life is missing.
                                               {"life_time", 1357905656},
                                               {"ban_time", 0},
                                               {"hero", 0},
@@ -274,10 +274,10 @@ void Connection::checkSocNetLost(const std::string& network) {
 
 void Connection::recordServerState(rt::Value save, const std::string& network) {
     ++localAnswers;
-    // For a guest, each command uploads the changed save first.
+    // A guest's save needs no copy of the server's data, because the game uploads this save before it sends a command.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
-    // At this point, the server still has the same data as the save.
+    // As long as `lostNetOnSoc` is false, the server has the same data as the save. So store a copy of this data.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }
@@ -291,7 +291,7 @@ void Connection::changeLocally(const std::string& network, const std::function<v
     answerLocally(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
 }
 
-// `parseResponse` changes its argument, but `answer` contains parts of the save.
+// Passes a copy to `parseResponse`, because `parseResponse` changes its argument, and `answer` contains parts of the save itself.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }

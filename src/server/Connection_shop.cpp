@@ -24,7 +24,7 @@
 
 namespace hollyfen {
 
-// A purchase for gold, at the price that the player has seen.
+// A purchase for gold, with the price and the number of items to which the player has agreed.
 struct Connection::Purchase {
     Purchase(const Booster& item, bool inLevel)
         : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
@@ -32,7 +32,7 @@ struct Connection::Purchase {
           firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     void writeInto(rt::Value save) const;
-    // Returns the members that the server's answer must contain, for `parsePlayer`.
+    // Returns the members that the server's answer to this purchase must contain. The list is passed to `parsePlayer`.
     std::vector<const char*> changes() const;
 
     std::string network = PellSocApi::network();
@@ -42,14 +42,15 @@ struct Connection::Purchase {
 
 namespace {
 
-// Member of the save: the sum of all unconfirmed gold changes.
+// Member of the save: the sum of all gold changes that the server has not confirmed yet.
 constexpr const char* awaitedGold = "awaited_gold";
 
-// Gold that is reserved for running purchases, by social network.
+// Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Unconfirmed gold changes of this run of the game, by social network.
+// Key: code of a social network. Value: the sum of this run's gold changes that the server has not confirmed yet.
 std::map<std::string, std::int64_t> awaitedInRun;
 
+// Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
 LocalAnswer promise(const std::string& network, int price) {
     promised[network] += price;
     return LocalAnswer([network, price] { promised[network] -= price; });
@@ -57,6 +58,7 @@ LocalAnswer promise(const std::string& network, int price) {
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
+// Calls `call` only after the current function has returned, as if a server had answered.
 void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
 
 void tellNetwork(const Booster& item) {
@@ -146,13 +148,13 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         tellFailure("purchase_failed");
         failed();
-        // The player may have spent the gold on another device.
+        // Ask the server for the player's gold, because the player may have spent gold on another device.
         if (purchase.network != PellSocApi::NO) up();
     };
     const auto answered = [=](const rt::Value& answer) {
         release();
         const bool sold = answer["buy_status"] == rt::Value("ok");
-        // Guests can buy without the server.
+        // A guest's gold is counted on this device, so the purchase is possible without the server.
         if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local();
         if (!sold) {
             local.drop();
@@ -201,7 +203,8 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         if (entry["count"].integer() > 0)
             Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
         entry.set("count", 1);
-        // If `buyTime` is 0, the amulet's time runs only during the game.
+        // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while
+        // the game is running.
         entry.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
         // `first_vip` determines how long the VIP subscription lasts.
@@ -269,7 +272,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server has not changed the gold. `Command::end` must not see the local change.
+        // If the server has not changed the gold, change it here, but only after this callback has returned. Otherwise
+        // `Command::end` would assume that the server may have changed the gold too.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -280,6 +284,7 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
+// Adds `amount` to the sum of the unconfirmed gold changes. To remove a gold change from this sum, pass the opposite amount.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

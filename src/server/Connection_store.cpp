@@ -27,7 +27,8 @@ namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-// The last ordered product, and the callback for this order only.
+// The product that the player has ordered last, and the callback for this order. Orders for other products do not call this
+// callback.
 std::string orderedProduct;
 OwnedCall<> orderCredited;
 
@@ -46,7 +47,7 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
-// The buyer gets the amount of gold that the game has promised.
+// The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
 void keepPromise(Credit& credit, const rt::Value& order) {
     // Only orders of older versions of the game contain `bonus`.
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
@@ -100,7 +101,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
     SaveTransaction::write();
     if (product == spin) return save.set("have_failed_try", true), true;
-    // Without this call, the server's next answer would remove the new gold.
+    // Must be called before the gold is added. Otherwise the server's next answer would remove the gold.
     recordServerState(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
@@ -113,9 +114,11 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // The save server must know that the player has used the reduced price.
+    // The save server must store this purchase, because each player can buy only one pack at a reduced price. So make the server
+    // overwrite its copy of the save.
     const auto makeItCount = [code] {
-        // An unknown copy of a guest's save may contain progress from another device.
+        // The server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
+        // knows what the copy contains.
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
     if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), makeItCount});
@@ -126,7 +129,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
-    // The player gets the prize even if the caller no longer exists.
+    // If the object that has called this function no longer exists, apply the answer here, because the player must get the prize
+    // anyway.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
     const int price = WheelOfFortuneManager::instance().price();
     sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
@@ -146,7 +150,7 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    // Without a `failed` callback, the command would wait for an internet connection.
+    // The command needs this empty callback. Otherwise it would wait for an internet connection, and would be sent much later.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});

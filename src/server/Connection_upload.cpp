@@ -51,12 +51,12 @@ struct Connection::Upload {
 
     std::string method, network, social; // `network`: the social network whose save is sent
     bool force = false;
-    // True if the spinner must be hidden when this request ends.
+    // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool ownsSpinner = true;
     LocalAnswer done{{}};
-    // True: sends a new save without progress instead of the stored save.
+    // True: sends a newly created save without any progress instead of the stored save.
     bool isBeginners = false;
-    // Asks for the server's data first. Null: not needed.
+    // The command "up", if it must be sent before the save. Otherwise null.
     std::shared_ptr<Command> question;
     KnownSave sent;
 };
@@ -67,7 +67,7 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Member of the guest's save: the account that may get the guest's progress.
+// Member of the guest's save: the account that will possibly get the guest's progress. Removed as soon as this is decided.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -81,7 +81,7 @@ bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.numb
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    // A win of the previous run adds progress to the loaded quests.
+    // Must be called after the quests are loaded, because a win of the previous run adds progress to the quests.
     Connection::finishLastRun();
 }
 
@@ -98,7 +98,8 @@ void takeServerCopy(rt::Value copy) {
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would open another guest's save
     copy.set(openOffer, here[std::string_view(openOffer)]);
-    // Without this id, the next account would get the guest's progress too.
+    // Keep the id of the first account to which the guest has logged in. Without this id, the next account would get the guest's
+    // progress too.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
@@ -146,7 +147,7 @@ void onSendCompleteGetStock(const rt::Value& answer) {
     ActionDialogMobile::offer();
 }
 
-// A pack with an invalid amount of gold could not be credited.
+// Removes packs with an invalid amount of gold, because they could not be credited after the payment.
 void onSendCompleteGetLocPacks(rt::Value answer) {
     if (!answer.isList()) return;
     std::erase_if(answer.items(), [](const rt::Value& pack) { return !isAmount(pack["count"]); });
@@ -170,7 +171,7 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // `offerGuest` is also needed without a save server.
+    // Call `offerGuest` even if there is no save server. In this case, the game itself adds the guest's progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -187,12 +188,13 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // The server's copy may contain changes that this device does not know.
+    // After a lost answer, the server's copy of the save may contain changes that this device does not know. So ask for the
+    // server's data before overwriting this copy.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    // The upload replaces the server's old data.
+    // The upload replaces the server's copy of the save, so forget what the old copy contained.
     if (isCopyOfGuest()) KnownSave::removeFrom(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
     KnownSave::removeFrom(save); // do not send the server's own data back to the server
@@ -210,12 +212,13 @@ void Connection::Upload::read(const std::string& text, int status) {
     ServerLoader::getInstance().repeat();
 }
 
-// Binds the save to the account at the device's game services. A different account means a different guest.
+// Assigns the save to the player's account at the device's game services. If a guest's account there has changed, treats the
+// guest as a different player.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
     const bool isAnother = !bound.empty() && network == PellSocApi::NO;
-    // The running level belongs to the current guest.
+    // During a level, do not switch to another guest, because the level belongs to the current guest.
     if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
     isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
@@ -227,12 +230,14 @@ void Connection::Upload::bindToGameService() const {
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// Offers the guest's progress to the first account to which the guest logs in.
+// Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a new save without
+// progress is sent.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // After a restored session, the guest's progress could replace the account's progress.
+    // If the game has only restored an old session, do not send the guest's progress. It could replace the account's progress on
+    // the save server.
     isBeginners = !isFirst || (!Networking::hasSwitched && !TemporarySave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -245,7 +250,7 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// Does not use `load`, which would write the guest's save to disk.
+// This function is called before each command. So it does not use `load`, which would write the guest's save to disk each time.
 bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
@@ -255,13 +260,15 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
     if (his["level"].integer() <= level) return false;
+    // If the answer lacks one of these lists, use the list from the account's save.
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // `reconcile` must not transfer the guest's level and lives.
+    // Copy the guest's level and lives to `beginner`, a new player's save. Otherwise `reconcile` would add lives to the account,
+    // and take free boosters away.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    // The guest's progress is the difference between `guest` and a new save.
+    // Add the differences between `beginner` (the save of a new player) and the guest's save to the account.
     KnownSave(beginner).reconcile(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
     takeQuestsOfGuest(account);
@@ -339,7 +346,7 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// Each command of a guest changes the server's copy of the save.
+// Each command of a guest changes the server's copy of the save. So the save must be uploaded again before the next command.
 void Connection::uploadGuestIfOutdated() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
@@ -359,7 +366,8 @@ int Connection::countBoosters(const rt::Value& list) {
     return count;
 }
 
-// The player's level decides which quests start, so load the player first.
+// Must be called after the player's data was loaded from the current save, because the player's level decides which quests start
+// and end.
 void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

@@ -20,6 +20,8 @@ namespace {
 
 rt::Value embedded(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
 
+// An address in the configuration, and the variable that stores this address. If the configuration does not contain the address,
+// the variable keeps its value.
 struct Address {
     std::string_view group, name; // if `group` is empty, `name` is a member of the configuration itself
     std::string* into;

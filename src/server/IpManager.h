@@ -9,7 +9,7 @@ class IpManager {
 public:
     // Returns the address of the server for additional languages. Empty, because there is no such server.
     static std::string getLangIp() { return {}; }
-    // Returns the address unchanged, because there is no proxy.
+    // Returns the address from which a picture is loaded. There is no proxy, so the address stays the same.
     static std::string imgProxy(const std::string& address) { return address; }
 };
 

@@ -18,14 +18,14 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// Larger than any result of misfits().
+// Added to the result of misfits() if the server certainly did not have the data in `state`, see takesLevelBack().
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
 }
 
-// An amulet that was bought again has the same `count`, but a new `buyTime`.
+// Compares the counts and the times of purchase, because an amulet that was bought again has the same count as before.
 bool differs(const rt::Value& before, const rt::Value& now) {
     return change(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
@@ -49,7 +49,7 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     }
 }
 
-// Adds the used-up boosters that the server has left out.
+// Adds boosters with a count of 0 that the server has left out. Without an entry, the game would treat them as never owned.
 void keepKinds(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
@@ -69,11 +69,13 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
+        // If the server's amulet ends later, keep it, because it was bought on another device.
         else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
 }
 
+// Adds the free boosters for all levels above the save's level, up to the level `reached`.
 void giveWithLevels(const rt::Value save, int reached) {
     for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
 }
@@ -88,7 +90,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Returns how much `answer` differs from `state`. Lives count only half, because they refill by themselves.
+// Returns how much `answer` differs from `state`, a possible version of the server's data. Lives count only half, because they
+// refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
@@ -99,7 +102,8 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// True if the level is lower in `answer`. The server then never had `state`.
+// True if `answer` has a lower level than `state`. The server's data then cannot be `state`, because the player's level never
+// decreases.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -123,7 +127,8 @@ KnownSave KnownSave::readFrom(const rt::Value& save) {
 
 void KnownSave::removeFrom(rt::Value save) { save.remove(memberOfSave); }
 
-// Leaves out the results of the levels. Merging does not need them.
+// Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
+// always used.
 void KnownSave::writeTo(rt::Value save) const {
     if (!*this) return removeFrom(save);
     rt::Value kept = rt::Value::list();
@@ -133,7 +138,7 @@ void KnownSave::writeTo(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // The first version and the newest ones are most likely right.
+    // Keep only the first version of the server's data and the newest ones, because one of these is most likely right.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -149,7 +154,8 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
     for (const rt::Value& state : states_) {
         rt::Value each = state.copy(), user = each["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // `my_time`: seconds until the next life. `life_time`: when this life began to refill.
+        // `life_time` is the time at which the next life began to refill. It is calculated from `my_time`, the number of seconds
+        // until the next life.
         if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
             user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
         for (const std::string_view list : {"user_boosters", "levels"})
@@ -198,7 +204,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the data that the server probably had before `answer`. Uses the lowest amounts if in doubt.
+// Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
+// uncertain, uses the lowest possible amount, so that the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -207,13 +214,13 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // The answer and the save already contain these free boosters.
+        // The answer and the save already contain the free boosters of all levels up to `level`. So add them to `each` too.
         giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Use only a `state` that fits best or has the same amount as `answer`.
+            // Ignore a `state` whose amount differs from the answer, unless this `state` is the most similar to the answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
@@ -253,6 +260,8 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
+    // If the server's previous data is unknown, the game cannot tell which changes are missing in the answer. So ignore the
+    // player's data in the answer.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

@@ -6,17 +6,18 @@
 
 namespace hollyfen {
 
-// The player's data that a server has: gold, lives, boosters and won levels. The game uses this data to find the changes that the
-// server does not know. Empty: the server's data is unknown.
+// The player's data that a server has: gold, lives, boosters and won levels. The game compares this data with the save to find
+// the changes that the server does not know. If the object is empty, the server's data is unknown.
 //
-// After a lost answer, the object contains several possible versions of the data. The next answer shows which version is right.
+// After a lost answer, the game does not know whether the server has carried out the request. The object then contains both
+// possible versions of the server's data. The next answer shows which version is right.
 class KnownSave {
 public:
     KnownSave() = default; // empty: it is unknown which data the server has
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The next three functions access the save's member `known_to_server`.
+    // The save contains a copy of the server's data only while the game may have to merge the save with the server's data.
     static KnownSave readFrom(const rt::Value& save); // reads the server's data from the save; empty: not stored
     static void removeFrom(rt::Value save);           // removes the server's data from the save
     void writeTo(rt::Value save) const;               // stores the server's data in the save
@@ -25,24 +26,26 @@ public:
     // Returns the server's data. Must be called only if it is certain which data the server has.
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
-    // Returns an object with the possible versions of the data from both objects.
+    // Returns the possible versions of the server's data from both objects. Needed if it is unknown which object is right.
     KnownSave combinedWith(const KnownSave& other) const;
     KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
-    // Returns the server's data without this gold and without one `booster` (0: none).
+    // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
     // Returns the server's data, changed by the difference between the saves `before` and `now`.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
     // If several versions of the server's data are possible, returns the lowest possible amounts of gold, lives and boosters.
     KnownSave least() const;
 
-    // True if the server's data certainly equals `save`. Refilled lives do not count.
+    // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
+    // server's data is unknown.
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if the server's data certainly contains more progress than `answer`. `price`: gold that the command costs.
+    // True if the server's data certainly contains more progress than `answer`. `price`: gold that the server takes for the
+    // command.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to `answer` the changes that the server does not know. If the server's data is unknown, removes the player's data from
-    // `answer`.
+    // Adds to `answer` all changes in `save` that the server does not know. If the server's data is unknown, removes the player's
+    // data from `answer`.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

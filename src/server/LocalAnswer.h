@@ -6,9 +6,10 @@
 
 namespace hollyfen {
 
-// A function that changes the save as the server would. The game calls this function if the server does not answer.
+// A function that changes the save in the same way as the server would. The game calls this function if the server does not
+// answer.
 //
-// The function runs at most once, even if several copies of the object are called, and never after `drop`.
+// All copies of a LocalAnswer share the function. So the function runs at most once, and never after `drop`.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

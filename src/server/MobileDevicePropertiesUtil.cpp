@@ -18,11 +18,11 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-// Two editions of the game on one device must count as two players.
+// Appended to the advertising id before hashing, so that two editions of the game on one device count as two players.
 constexpr const char* edition = "int";
 constexpr const char* startStore = "StartID";
 
-// A part of the system's name, and the device name for the servers. The first match is used.
+// Maps a part of the operating system's name to the device name that is sent to the servers. The first match is used.
 constexpr std::pair<std::string_view, const char*> families[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
@@ -98,7 +98,7 @@ std::string MobileDevicePropertiesUtil::getMac() {
         const std::string name = rt::utf8::lower(links[i]["name"].text());
         Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
         if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
-        // On some systems, the entry before en0 contains the address of en0.
+        // On some systems, the list entry before the network interface en0 contains the address of en0.
         if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text();
     }
     if (address.empty()) {

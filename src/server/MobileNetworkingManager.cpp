@@ -92,7 +92,7 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
 
-// Loads the remote configuration. The address changes every hour to avoid outdated caches.
+// Loads the remote configuration. The address contains the current hour, so that a cache cannot return a much older file.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = ServerConfig::remoteConfig();
     if (address.empty()) return initGS();

@@ -10,10 +10,11 @@
 
 namespace hollyfen {
 
-// Logs the player in to a social network. Each social network has its own save.
+// Logs the player in to a social network. Each social network has its own save, so the player's progress changes with the social
+// network.
 class MobileNetworkingManager {
 public:
-    // True if the player has logged out or changed the social network in this run.
+    // True if the player has logged in to another social network, or has logged out, since the game was started.
     static inline bool hasSwitched = false;
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
@@ -22,7 +23,7 @@ public:
     static inline std::string device_is_tablet = "0", device_name;
     static inline std::shared_ptr<GP> gameService; // null before the first attempt to sign in
     static inline std::string gs_uid, gsName = "LOC";
-    // True for some seconds after a Facebook login or dialog. Prevents a second login.
+    // True for some seconds after a Facebook login or dialog has ended, so that the player does not start a second login.
     static inline bool isConnectDimmed = false;
 
     // -- MobileNetworkingManager.cpp: the start of the game
@@ -41,7 +42,8 @@ public:
     // If a login fails, the player keeps the current save. The player becomes a guest only after a logout, or when the session
     // ends.
 
-    // Opens the save of the last social network. Must be called before any request is sent.
+    // Called at the start of the game, before any request is sent. Opens the save of the social network on which the player
+    // played last.
     static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
     // Logs the player in to the social network. If `network` is "no", logs the player out.
@@ -49,7 +51,7 @@ public:
     static void goOffline(); // logs the player out; the player continues as a guest
     static bool isPlaying(); // true on the screen of a level or of the mini-game, even after the end of the level
     static void userClean(); // resets the player in memory: no boosters, no passed levels
-    // Deletes the player's data outside the save. Must be called before you load another player's save.
+    // Deletes all data about the player that is stored outside the save. Must be called before another player's save is loaded.
     static void forgetPlayer();
 
 private:
@@ -76,10 +78,11 @@ private:
     static void unlockGame();
     static rt::Owner* beginStep();
 
-    // True from `connectTo` until the player's data has loaded or the login has failed.
+    // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
+    // the login has failed.
     static inline bool switching = false;
-    // `login` owns the callbacks of the login, and `step` the callbacks that load the player's data. Replacing an owner cancels
-    // its callbacks.
+    // `login` owns the callbacks of the last login. `step` owns the callbacks that load the player's data after the login.
+    // Replacing an owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

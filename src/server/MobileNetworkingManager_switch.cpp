@@ -55,7 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True while the account's data must wait for the request "check_upgrade".
+// True from a switch to a social network until the request "check_upgrade" to the save server has ended. Only then does the game
+// load the account's data.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -91,7 +92,7 @@ rt::Owner* MobileNetworkingManager::beginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    // The start parameters may already have selected a social network.
+    // If the player is not a guest at this point, the start parameters have already selected a social network.
     if (network == PellSocApi::NO || !PellSocApi::isNO()) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
@@ -122,7 +123,7 @@ void MobileNetworkingManager::restoreWhenOnline() {
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    // The game is not notified when the game server is available again.
+    // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -135,6 +136,7 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
     switching = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
+    // Show the spinner even on the screen of a level, because the dialogs after a lost level contain login buttons.
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
@@ -150,7 +152,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
-// Logs the player in. On the current social network, a valid session needs no login page.
+// Logs the player in to `network`. If this is already the current social network, the game first tries to continue the session
+// without a login page.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
@@ -169,7 +172,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // Another player may have logged in, and must not get the running level.
+    // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
+    // previous player's running level or unreported win.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(UnreportedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -189,7 +193,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
 void MobileNetworkingManager::askAgainLater() {
     rt::timers().cancel(nextQuestion);
     nextQuestion = rt::timers().after(pause, rt::forever(), [] {
-        // Without internet, the next attempt starts when the connection is back.
+        // If there is no internet connection, the next attempt starts as soon as the connection is back.
         const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
         if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
@@ -228,13 +232,16 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     InAppPurchaseManger::init();
 }
 
+// Stores the social network for the next start. The guest's save also contains the social network, as information for the save
+// server.
 void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO);
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// Call `forgetPlayer` first, because the cancelled requests still need the old save.
+// `forgetPlayer` cancels all queued requests. This must happen before `setNetwork`, while the save that belongs to these requests
+// is still the current save.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
@@ -246,7 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // `authAgain` must wait until the save server has decided about the guest's progress.
+    // Prevent `authAgain` from logging in to the game server yet. The save server must first decide whether the account gets the
+    // guest's progress.
     if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -255,7 +263,8 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    // The next player must not continue with the previous player's progress.
+    // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
+    // loading.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
@@ -268,7 +277,8 @@ void MobileNetworkingManager::onSessionRestored() {
         return stay();
     }
     if (isPlaying()) return askAgainLater(); // reloading the player's data would disturb the level
-    // The new player must not spend the previous player's gold.
+    // Switch to the new player's save before the save server answers. Otherwise this player could spend the previous player's
+    // gold.
     Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
@@ -313,28 +323,32 @@ void MobileNetworkingManager::stay() {
         TimeoutUtil::OnClear::Keep);
 }
 
-// Restarts the spinner, which disappears by itself after some seconds.
+// Restarts the spinner for the next step of the login, because the spinner disappears by itself after some seconds.
 void MobileNetworkingManager::showProgress() {
     if (!switching || isPlaying()) return;
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
+// Restarts the spinner if it is still shown and the game server has not sent the account's progress yet.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && TemporarySave::is(Connection::load())) showProgress();
 }
 
 void MobileNetworkingManager::unlockGame() {
+    // If `switching` was false, the login ran in the background and has not blocked the screen.
     if (std::exchange(switching, false)) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
-    // The map updates this button only when the player's level changes.
+    // The map updates the wheel of fortune's button only when the player's level changes. But the next player may be on the same
+    // level.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 
+// Deletes the previous player's data. Otherwise the next player would see this data, unless the servers send new data.
 void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
     ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
@@ -357,6 +371,7 @@ void MobileNetworkingManager::userClean() {
     const int running = Main::player.currentLevel();
     Main::player = User();
     Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
+    // The player's data may be reloaded in the middle of a level. In this case, keep the number of the current level.
     if (isPlaying()) Main::player.setCurrentLevel(running);
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());

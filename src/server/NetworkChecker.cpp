@@ -24,7 +24,7 @@ void toast(const char* text, const char* mark, bool force = false) {
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
-    // Never destroyed: the destructor would use timers that no longer exist.
+    // The checker is never destroyed, because its destructor would use the timers, which are destroyed earlier.
     static NetworkChecker& checker = *new NetworkChecker;
     return checker;
 }
@@ -90,7 +90,7 @@ void NetworkChecker::activateHandler() {
     if (!waiting_.empty()) askForced();
 }
 
-// While the device sleeps, a forced check must not time out.
+// Stops the timeout of a forced check. While the device sleeps, no answer can arrive, but the time still passes.
 void NetworkChecker::deactivateHandler() {
     active_ = false;
     rt::timers().cancel(forcedDeadline_);

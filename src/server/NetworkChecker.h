@@ -21,19 +21,22 @@ public:
 
     static NetworkChecker& getInstance();
     static void showNoNetwork(); // shows the message that there is no internet connection
-    // Like `showNoNetwork`, but replaces a visible message. For accounts whose progress could not be loaded.
+    // Must be called if the account's progress could not be loaded. Like `showNoNetwork`, but replaces a message that is still on
+    // the screen.
     static void showNoAccount();
 
     // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.
     void setUrl(const std::string& address);
-    // Returns the result of the last regular check. `showToast`: tells the player if there is no connection.
+    // Returns true if the server could be reached at the last regular check. Otherwise, shows a message to the player if
+    // `showToast` is true.
     bool networkAvailable(bool showToast = true) const;
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);
-    // Passes the result of the last regular check to `callback`. `forced`: checks the connection again first.
+    // Calls `callback` with the result of the last regular check. If `forced` is true, checks the connection again first, and
+    // calls `callback` with the new result.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
-    // Must be called when the game returns to the foreground or leaves it. Notifications wait while the game is in the
-    // background.
+    // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
+    // All notifications wait until the game returns to the foreground.
     void activateHandler();
     void deactivateHandler();
 

@@ -17,12 +17,12 @@ namespace hollyfen {
 namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr double lastLevel = 9999; // newer versions of the game may have more levels
-// `firstMoment`, `lastMoment`: seconds since 1970. `longest`: a duration in seconds.
+constexpr double lastLevel = 9999; // higher than the number of levels, because a newer version of the game may have more levels
+// `firstMoment` and `lastMoment` are times in seconds since 1970. `longest` is a duration in seconds.
 constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
 constexpr double most = SaveRecord::MOST_GOLD;
 
-// The valid range of an integer. The integer may be written as text.
+// The valid range of a member that contains an integer. The integer may also be written as text.
 struct Range {
     std::string_view name;
     double low, high;
@@ -87,7 +87,8 @@ constexpr List lists[] = {
      [](const rt::Value&) { return false; }},
 };
 
-// Removes an invalid member. Null needs no warning: the server sends null for missing values.
+// Removes the member `name` if its value is not valid (`sound` is false). Logs no warning for null, because the server sends null
+// for missing values.
 void keepIf(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
     if (record[name].exists()) Log::w("[SaveRecord] check :: removed an invalid value:", name);
@@ -98,7 +99,8 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
-// Keeps only the VIP subscription that ends last, as a normal subscription.
+// Converts VIP subscriptions for one or seven days to normal ones with the same duration. Keeps only the subscription that ends
+// last.
 void uniteSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
@@ -196,7 +198,7 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// `days` contains seconds, in spite of its name.
+// `days` contains seconds, in spite of its name. It is used only if the remaining time cannot be calculated from `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     // An expired amulet may still have a `buyTime`.
@@ -207,7 +209,7 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// `ShopListItems` may not have loaded its items yet.
+// Reads the embedded list of items, because this function is also called before `ShopListItems` has loaded its own list.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

@@ -18,7 +18,8 @@ constexpr double idleTimeout = 7600; // milliseconds
 constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
 constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") marks the servers' error pages
 
-// Returns why `result` is not an answer from the server. Empty: it is an answer.
+// Returns the reason why the result is not an answer from the server. Empty: the result is an answer, possibly with an error
+// status.
 std::string failureOf(const rt::HttpResult& result) {
     const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
@@ -52,7 +53,8 @@ struct ServerLoader::Item {
         getInstance().unsent_ = unsent;
         rt::guarded("error handler of a server request", error);
     }
-    // If the writer throws, returns a request without an address, which always fails.
+    // If the writer throws, returns a request without an address. Sending this request fails, but does not count as a failure of
+    // the server.
     rt::HttpRequest write() {
         written = false;
         try {
@@ -64,6 +66,7 @@ struct ServerLoader::Item {
             return {};
         }
     }
+    // Calls the completion handler. If the handler throws, returns the error message, otherwise an empty text.
     std::string complete(const rt::HttpResult& result) {
         if (!completion) return {};
         try {
@@ -129,7 +132,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // Requests that the handlers append must not fail with the older ones.
+    // The handlers below may append new requests. If the server does not respond, only the older requests must fail.
     const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
@@ -144,7 +147,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    // An unsent request says nothing about its server.
+    // If the request was never sent, pass 0, so that none of the waiting requests fail.
     if (isCurrent()) nextLoad(item->written ? asked - 1 : 0);
 }
 
@@ -166,7 +169,7 @@ void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const I
     failRest();
 }
 
-// An error handler may call this function again.
+// Removes each request before its error handler is called, because the handler may cancel the queue.
 void ServerLoader::failRest() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());
@@ -177,9 +180,10 @@ void ServerLoader::failRest() {
 
 void ServerLoader::cancelCurrentLoad() {
     if (items_.empty() && failing_.empty()) return;
-    // The error handlers may append requests, which must be cancelled too.
+    // The error handlers may append new requests. To cancel these requests too, keep `isLoading_` set and use an index in the
+    // loop.
     isLoading_ = true;
-    failRest(); // the error handlers still need the current player's save
+    failRest(); // the error handlers must be called now, because the caller may open another player's save next
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// The account to which the saves on this device are bound. The game stores the highest value so far.
+// The kinds of accounts to which the saves on this device can be bound. The game stores the highest value that was reached so
+// far.
 struct SignType {
     static constexpr unsigned NONE = 1; // the saves are not bound, because only a guest has played
     static constexpr unsigned UDID = 2; // the saves are bound to the device

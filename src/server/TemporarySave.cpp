@@ -6,7 +6,7 @@
 namespace hollyfen {
 namespace {
 
-// Member of `user` in a temporary save. Older versions stored it in the save itself.
+// Member of the record `user` that marks a temporary save. In older versions of the game, it was a member of the save itself.
 constexpr std::string_view mark = "interim";
 
 // Returns true if the answer shows how much progress the account has.
@@ -27,7 +27,7 @@ bool TemporarySave::is(const rt::Value& save) { return save["user"][mark].boolea
 KnownSave TemporarySave::end(rt::Value save, const rt::Value& answer) {
     if (!tellsOfAccount(answer)) return {};
     for (rt::Value record : {save, save["user"]}) record.remove(mark);
-    // A new save lists boosters that the player has never had.
+    // Remove the boosters with a count of 0. A new save lists them although the player has never had them.
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; });
     rt::Value beginner = Connection::createNewSave();
     beginner.set("user_boosters", rt::Value::list());

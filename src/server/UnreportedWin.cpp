@@ -17,7 +17,7 @@ rt::Value recordIn(const rt::Value& save) { return save[std::string_view(Unrepor
 void UnreportedWin::setQuests(const rt::Value& counts) {
     const rt::Value save = Connection::load();
     rt::Value win = recordIn(save);
-    // After a switch to another account, the save contains no win.
+    // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
     win.set(quests, counts);
     Connection::save(save);
@@ -38,7 +38,7 @@ void UnreportedWin::storeUnseenWin(rt::Value save) {
     const int level = win["level"].integer();
     const bool isFirst =
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // `quests` is missing if the player has already seen the level's result.
+    // If the player has already seen the level's result, the win's record has no member `quests` any more.
     if (isFirst && win.has(quests)) save.set(untold, level);
 }
 

@@ -6,18 +6,20 @@
 
 namespace hollyfen {
 
-// A win that the game has not reported to the server yet. The save keeps the win if the game is closed.
+// A win that the game has not reported to the server yet. The win is stored in the save, so that it is not lost if the game is
+// closed.
 class UnreportedWin {
 public:
     static constexpr const char* RECORD = "awaited_win"; // member of the save; written by `Connection::saveWin`
 
     // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);
-    // Moves the quest progress from the record of the win to the player's quests.
+    // Removes the quest progress from the record of the win. The player's quests get this progress as soon as they are loaded.
     static void countQuests(const std::string& network);
-    // Stores the number of the won level for `takeUnseenWin`. Must be called before you add the win to the save.
+    // Stores the number of the won level, so that the map shows what the win has unlocked. Must be called before the win is added
+    // to the player's progress.
     static void storeUnseenWin(rt::Value save);
-    // Returns the level number from `storeUnseenWin`, and removes it from the save. 0: none.
+    // Returns the level number that `storeUnseenWin` has stored, and removes this number from the save. 0: no number is stored.
     static int takeUnseenWin();
 };
 

@@ -44,7 +44,7 @@ void ActionDialogMobile::show() {
     SingleDialog::show();
 }
 
-// `refresh` is called again when the pop-up has closed.
+// Does nothing while a pop-up is open in front of this window. `refresh` is called again when the pop-up has closed.
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
     if (popup() || std::ranges::none_of(offers_, isOver)) return;

@@ -6,12 +6,12 @@ namespace hollyfen {
 
 class Booster;
 
-// A window with the shop's sales. Opens once per run, in the main menu.
+// A window with the shop's items on sale. It opens once per run of the game, in the main menu.
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    // Opens the window if there is a sale, but only once per run.
+    // Opens the window after a short delay, if there is a sale and the window was not shown in this run yet.
     static void offer();
-    // Shows the window, or destroys it if there is nothing to offer now.
+    // Shows the window, or destroys it if the player has left the main menu or cannot use any item on sale.
     void show() override;
     // Removes the items whose sale has ended. If no item is left, closes the window.
     void refresh() override;

@@ -67,6 +67,7 @@ void BuySeedsPopup::fill() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
+// Lays out the packs in equal spaces: side by side, or one below the other in portrait orientation.
 void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
     auto& room = getChild<rt::Holder>("packs");
     const bool upright = Dim::isPortrait();
@@ -95,7 +96,8 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
         buySeedsCallBack();
-        // If the gold comes late, the player may already be choosing another pack.
+        // Close the window only if the player is still waiting for this order. If the order is credited late, the player may
+        // already be choosing another pack.
         if (InAppPurchaseManger::isOrdering()) hideIfAny();
     });
 }
@@ -104,7 +106,7 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    // The player may have used their only chance for a pack at a reduced price.
+    // Hide the map's sale button if the player has just used their only chance to buy a pack at a reduced price.
     if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }
 

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class BubbleMain;
 
-// The bank: sells gold for real money. Lists only packs with a price from the store.
+// The bank: the window that sells packs of gold for real money. It lists only packs for which the store has reported a price.
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;

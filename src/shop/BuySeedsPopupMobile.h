@@ -7,24 +7,27 @@
 
 namespace hollyfen {
 
-// The current sales of gold packs. This class is not a window.
+// Stores the current sales of gold packs, in which the player gets extra gold. This class is not a window, in spite of its name.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    // `gold`: extra gold by product name. `secondsLeft`: products without an entry have no time limit
+    // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: a product
+    // without an entry has no time limit.
     static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
     static int bonusOf(const std::string& product);
-    // Returns the sale's remaining seconds. Infinite: no time limit. 0: no sale
+    // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
     static double secondsLeft(const std::string& product);
-    // Returns the longest remaining time of all sales, in seconds.
+    // Returns the number of seconds until all sales have ended. Infinite: at least one sale has no time limit. 0: no product is
+    // on sale.
     static double secondsLeft();
 
 private:
     struct Sale {
         int gold;
-        // See rt::wallClock(). The server may adjust Timestamp::time() during the sale.
+        // Time when the sale ends, see rt::wallClock(). Timestamp::time() is not suitable, because the server may adjust it
+        // during the sale.
         double end;
     };
     static inline std::map<std::string, Sale> sales_;

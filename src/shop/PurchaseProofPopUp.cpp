@@ -23,7 +23,7 @@
 namespace hollyfen {
 namespace {
 
-// Offset from a booster's id to its text in the mini-game's rules.
+// Add this offset to a booster's id to get the number of the text that explains the booster in the mini-game's rules.
 constexpr int ruleOfBooster = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
@@ -68,7 +68,7 @@ void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed)
     show();
 }
 
-// Destroys the window and returns false if a loading screen is shown.
+// Returns true if the window can open now. If a loading screen is shown, destroys the window and returns false.
 bool PurchaseProofPopUp::mayCome() {
     if (currentState() != CREATED) return false;
     if (!LevelLoadingPanel::onScreen) return true;
@@ -118,11 +118,12 @@ void PurchaseProofPopUp::confirm() {
     }
     const int price = price_, count = count_;
     showTerms();
-    // The player must confirm a higher price or a lower amount again.
+    // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
     if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
-    // `accepted` must run even if the window has closed: it may deliver the item.
+    // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
+    // the function `accepted`.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);

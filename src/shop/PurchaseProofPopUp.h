@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class Booster;
 
-// Asks the player to confirm a purchase for gold. Stays open after a failure.
+// Asks the player to confirm a purchase for gold. If the purchase fails, the window stays open, so that the player can try again.
 class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
@@ -16,9 +16,10 @@ public:
         std::string giver; // picture of the character who gives the quest, for example "quest_dialog_cat"
     };
 
-    // Asks whether to buy `item`. Calls `bought` after a purchase, and always calls `closed` once.
+    // Asks whether to buy `item`. Calls `bought` after the purchase. Calls `closed` exactly once, even if the window cannot open.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
-    // Asks whether to skip a quest for gold. `confirmed` must take the gold.
+    // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This window does not take the gold, so
+    // `confirmed` must take it.
     void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed);
     void destruct() override;
 

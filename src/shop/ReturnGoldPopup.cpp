@@ -8,7 +8,7 @@ namespace hollyfen {
 void ReturnGoldPopup::show() {
     amount_ += Connection::refundMoneyAmount;
     const bool another = Connection::refundMoneyAmount != 0 && currentState() != CREATED;
-    // The open window must show the sum of both refunds.
+    // If the window is still open from an earlier refund, it must now show the sum of both refunds.
     another ? recreate() : Dialog::show();
 }
 

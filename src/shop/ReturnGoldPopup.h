@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Tells the player about refunded gold. Other windows would close a BasePopUp.
+// Tells the player that the server has refunded gold. Not derived from BasePopUp, because a BasePopUp closes as soon as another
+// window opens.
 class ReturnGoldPopup : public SingleDialog<ReturnGoldPopup> {
 public:
     // Adds `Connection::refundMoneyAmount` to the amount that the window shows. Does not credit the gold; `Connection` does this.

@@ -20,14 +20,14 @@ void SeedPackItem::created() {
     showPictureIn(*this, "picture", packPicture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
-        // If a sale has just ended, the pack shows too much gold.
+        // If a sale has just ended, the player would get less gold than the pack shows. In this case, ignore the press.
         if (Connection::goldOf(name()) == gold_) onChosen_();
     });
     showSale();
     rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
-// The pack's `count` already includes its `bonus`.
+// Shows how much gold the pack contains, and the extra gold of a sale. The pack's `count` already includes its `bonus`.
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();

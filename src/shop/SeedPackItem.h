@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Shows one pack of gold in the bank window.
+// Shows one pack of gold in the bank window: as a row in portrait orientation, and as a card in landscape orientation.
 class SeedPackItem : public Container {
 public:
     SeedPackItem(rt::Value pack, std::function<void()> onChosen) : pack_(std::move(pack)), onChosen_(std::move(onChosen)) {}

@@ -44,7 +44,7 @@ bool SeedsSaleDialog::takeOffer() {
     return true;
 }
 
-// The player can buy only one pack at a reduced price.
+// Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.
 bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.isSameObject(SeedPacksList::getActionPackByDay());
 }

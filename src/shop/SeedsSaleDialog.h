@@ -5,13 +5,14 @@
 
 namespace hollyfen {
 
-// Offers a pack of gold at a reduced price, once per player.
+// Offers a pack of gold at a reduced price. Each player can buy only one such pack. The offer depends on the days since the
+// player's registration.
 class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
 public:
-    // The game never sets this variable to true.
+    // True if the window must open by itself when the map appears. At present, the game never sets this variable to true.
     static inline bool need_to_show = false;
 
-    // Shows the window, or destroys it if the player cannot buy the pack now.
+    // Shows the window, or destroys it if the player cannot buy the offered pack now, for example without an internet connection.
     void show() override;
 
 protected:

@@ -19,7 +19,7 @@
 namespace hollyfen {
 namespace {
 
-// A special offer replaces the normal item with the same id.
+// Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
@@ -34,7 +34,8 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
     return items;
 }
 
-// Lets the player give lives to friends or ask friends for lives.
+// A card with two buttons. The player can give lives to friends, or ask friends for lives. Both buttons use the device's game
+// services.
 class GiftCard : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }

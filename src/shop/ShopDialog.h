@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// The shop sells boosters, amulets and the VIP subscription for gold, even offline.
+// The shop, which sells boosters, amulets and the VIP subscription for gold. It works without an internet connection and without
+// a login.
 class ShopDialog : public SingleDialog<ShopDialog> {
 public:
     void show() override;

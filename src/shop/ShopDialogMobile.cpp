@@ -20,7 +20,7 @@ bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entr
 
 bool isMalformed(const rt::Value& entry) { return entry["booster_id"].integer() <= 0 || entry["new_price"].integer(-1) < 0; }
 
-// The member `type` can be a number or a text.
+// Returns the values by which the entries are sorted. The member `type` of an entry can be a number or a text.
 auto rankOf(const rt::Value& entry) {
     return std::tuple(entry["type"].number(), entry["type"].text(), entry["new_price"].number());
 }

@@ -15,16 +15,17 @@ class ShopDialogMobile {
 public:
     ShopDialogMobile() = delete;
 
-    // Returns the sales as sorted records {booster_id, type, new_price, discount, date_to, id_}.
-    // `discount` is in percent; for `date_to`, see rt::wallClock().
+    // Returns the sales, sorted by type and then by price, both descending. Each sale is a record with the members `booster_id`,
+    // `type`, `new_price`, `discount` (in percent), `date_to` (see rt::wallClock()) and `id_`.
     static rt::Value stock();
-    // In the server's list, `date_to` is the number of seconds until the sale ends.
+    // Replaces all sales with the list from the server, in which `date_to` is the number of seconds until the sale ends.
     static void setStock(const rt::Value& list);
-    // Returns the item's sale, or an absent value if there is none.
+    // Returns the item's sale, or an absent value if the item is not on sale. If there are several sales, returns the last one in
+    // `stock()`.
     static rt::Value entryFor(const std::string& id);
     // Returns the sale price of an item, or `price` if the item is not on sale.
     static int tryGetStockPriceFor(const std::string& id, int price);
-    // Returns unlocked items on sale, without amulets and subscriptions that the player already has.
+    // Returns the items on sale that the player has unlocked. Leaves out amulets and subscriptions that the player already has.
     static std::vector<std::shared_ptr<Booster>> itemsOnSale();
     static bool isStockItemsAvailable() { return !itemsOnSale().empty(); }
 };

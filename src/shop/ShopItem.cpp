@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double lockedAlpha = 0.45;
-constexpr double refreshSeconds = 20; // must be less than a minute: the card shows minutes
+constexpr double refreshSeconds = 20; // must be less than a minute, because the card shows remaining times in minutes
 
 int discountOf(const Booster& item, int price) {
     if (price < item.getPrice())
@@ -49,7 +49,8 @@ void ShopItem::created() {
 
 void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
-    // A special offer does not always contain the level that unlocks the item.
+    // Use the catalogue's item to find out which level unlocks the item, because the record of a special offer does not always
+    // contain this level.
     const auto plain = catalogue.getBoosterById(item_->id);
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
     const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
@@ -85,7 +86,8 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        // The list of cards would treat the particles as another card.
+        // Do not add the particles to the sprite that contains the cards, because the list would treat the particles as another
+        // card.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class Booster;
 
-// A card with one item that the player can buy for gold.
+// A card with one item that the player can buy for gold. It updates itself when the prices or the player's items change.
 class ShopItem : public Container {
 public:
     explicit ShopItem(std::shared_ptr<Booster> item) : item_(std::move(item)) {}

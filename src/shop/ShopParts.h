@@ -7,13 +7,13 @@ namespace hollyfen {
 
 class Booster;
 
-// Centres `texture` in the layout's part `placeholder` and scales it to fit.
+// Shows `texture` in the part of the layout with the name `placeholder`. The picture is centred and scaled to fit.
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
 rt::TexturePtr packPicture(const rt::Value& pack);
 
 // Shows the amount of gold in the part "coinsBalance" of the window's layout.
 void showGold(const Container& window, int gold);
-// Shows the crossed-out old price. An empty `price` hides this part of the layout.
+// Shows the old price of an item, crossed out, in the part "old_price" of the layout. If `price` is empty, hides this part.
 void showOldPrice(const Container& layout, const std::string& price);
 // Shows a discount in the part "discount" of the layout. If `percent` is 0, hides this part.
 void showDiscount(const Container& layout, int percent);
@@ -23,7 +23,7 @@ void followGold(const Container& window);
 // Shows the item's price on the button, and updates it when a sale begins or ends.
 void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
-// Returns for example "x3" or "7 days". Empty: the item's name says enough
+// Returns how much the player gets, for example "x3" or "7 days". Empty: the item's name already says what the player gets.
 std::string amountOf(const Booster& item, int count);
 void tellFailure(const char* textKey); // shows the player a short message about a failure
 

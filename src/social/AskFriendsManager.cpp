@@ -10,10 +10,12 @@ namespace {
 
 using rt::Value;
 
-// Protects the list of requests from a huge level number in a damaged level file.
+// The list of requests has no entries for levels above this number. Otherwise, a damaged level file with a huge level number
+// would create a huge list.
 constexpr int highestLevel = 10'000;
 
-// Returns the stored list of requests to friends, not a copy. The index is the level number.
+// Returns the stored list of the player's requests to friends. The index is the level number. Changes to the returned list also
+// change the stored list.
 Value askList() {
     Value cookies = SharedManager::getStoreData(SharedManager::KEY_COOKIES);
     if (!cookies["askFriendList"].isList()) cookies.set("askFriendList", Value::list());

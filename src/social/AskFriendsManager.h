@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Remembers on which levels the player has asked a friend for extra moves or time.
-// The player can ask again after a lost level, or after a restart on another day.
+// Remembers on which levels the player has asked a friend for extra moves or time. The player can ask again after losing the
+// level, or after restarting the game on another day.
 class AskFriendsManager {
 public:
     static void init();

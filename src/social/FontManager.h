@@ -8,7 +8,8 @@ namespace hollyfen {
 
 class FontManager {
 public:
-    // Returns the name of the default font. TextFieldUni ignores this name and uses the font of the game's language.
+    // Returns the name of the default font for texts. TextFieldUni ignores this name and always uses the font of the game's
+    // language.
     static std::string defaultFont() {
         const std::string language = PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
         if (PellSocApi::isMixi() || PellSocApi::isMobage() || language == "ko") return "_sans";

@@ -19,6 +19,7 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
+// Returns the friend with this id, or null if no friend who plays the game has this id.
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
@@ -27,7 +28,8 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's group, from 1 (asked first) to 10 (asked last); empty: do not ask this friend
+// Returns the friend's group, from 1 (asked for extra moves first) to 10 (asked last). Returns no value if the friend should not
+// be asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.

@@ -11,10 +11,11 @@ public:
     static SocApiUsers getNotLocked(const SocApiUsers& friends, int requestType);
     static void sortByOnline(SocApiUsers& friends); // moves the friends who are online to the front
     static SocApiUsers getJammedFriends(const SocApiUsers& friends);
-    // Returns the friends to ask for extra moves. The friend who is most likely to help comes first.
+    // Returns the friends whom the player can ask for extra moves. The friend who is most likely to help comes first.
     static SocApiUsers getListFor3MovesRequests();
 
-    // The next three functions store the game server's data about friends who play the game. Other people are ignored.
+    // The next three functions store what the game server reports about friends who play the game. Reports about anybody else are
+    // logged and ignored.
     static void setVipForAppFriendsBy(const rt::Value& records);
     static void setCollectedForAppFriendsBy(const rt::Value& ids);
     static void setLevelDataForAppFriendsBy(const rt::Value& records);

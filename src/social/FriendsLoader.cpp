@@ -11,12 +11,12 @@
 namespace hollyfen {
 namespace {
 
-// Number of the newest load by any FriendsLoader.
+// Number of the newest load. All FriendsLoader objects share this number, because they all fill the same FriendsManager.
 int currentLoad = 0;
 
 } // namespace
 
-// Returns a callback that ignores the response if a newer load has begun.
+// Returns a callback that runs `step` only if no newer load has begun when the response arrives.
 template <class Step>
 auto FriendsLoader::ifCurrent(Step step) {
     return SocApiNetwork::UsersCall(this, [step, load = currentLoad](const SocApiUsers& users) {
@@ -33,6 +33,7 @@ void FriendsLoader::load() {
     FriendsManager::instance().reset();
     api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
+        // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
         FriendsManager::instance().me = Main::player.socData = me;
@@ -65,7 +66,7 @@ void FriendsLoader::loadAllFriends() {
 }
 
 void FriendsLoader::loadFriendsAfterPermission() {
-    if (!FriendsManager::instance().me) return; // load() will load the friends after the profile
+    if (!FriendsManager::instance().me) return; // load() is still waiting for the player's profile and will load the friends next
     if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
     ++currentLoad;
     loadAppFriends();

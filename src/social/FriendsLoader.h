@@ -14,7 +14,7 @@ class SocApiNetwork;
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
-    // True if a request of the last load has failed. The game loads the friends again later.
+    // True if a request of the last load has failed, for example because of an outage. The game loads the friends again later.
     static inline bool isIncomplete = false;
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}

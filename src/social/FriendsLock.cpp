@@ -33,7 +33,7 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // The list may contain two equal requests. Remove only one of them.
+    // Remove only one entry. If the game server has reported the same request, a second, equal entry exists and must stay.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

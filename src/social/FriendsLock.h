@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Remembers which requests the player has already sent to which friends.
+// Remembers which requests the player has already sent to which friends, so that no friend gets the same request twice.
 class FriendsLock {
 public:
     static FriendsLock& instance();

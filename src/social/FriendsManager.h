@@ -15,10 +15,10 @@ public:
     static FriendsManager& instance();
 
     SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
-    // Removes the player and all friends. Keeps the game server's data about friends who play.
+    // Removes the player and all friends. Keeps the game server's data about friends who play, in case they are added again.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);
-    // Adds a friend, unless the friend was already added. `isApp`: true if the friend plays the game
+    // Adds a friend. `isApp`: true if the friend plays the game. If the friend was added before, the old record is kept.
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
     // In each list, the friends are in the order in which they were added.

@@ -22,7 +22,7 @@ void MobileAvaLoader::loadAva(rt::Owner* owner, const Loaded& callback) {
     if (MobileNetworkingManager::currLocSaveSign != SignType::UID) return callback(defaultAvatar());
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
     if (photo.empty() || !NetworkChecker::getInstance().networkAvailable(false)) return loadFromSO(callback);
-    // The social network sends this placeholder picture for users without a photo.
+    // If a user has no photo, the social network sends the address of this placeholder picture.
     if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar());
     ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback,
                              [asker = rt::refOf(owner), download = ++lastDownload] { return asker && download == lastDownload; });

@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// Loads the player's avatar: the photo from the social network, the stored photo, or the default picture.
+// Loads the player's avatar: the photo from the social network, or else the stored photo, or else the game's default picture.
 class MobileAvaLoader {
 public:
     using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture

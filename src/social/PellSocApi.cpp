@@ -37,15 +37,15 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
 const std::string& PellSocApi::network() { return current; }
 void PellSocApi::setNetwork(const std::string& code) {
     current = code;
-    configure(); // also sets `auth_key` for commands to the game server
+    configure(); // also sets `auth_key`, with which the game signs its commands to the game server
 }
 const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
-    // FBMNetwork stores the player's id in `parameters`, which must be a record.
+    // `parameters` must always be a record, because FBMNetwork stores the player's id in this record.
     parameters = startParams.isRecord() ? startParams : rt::Value::record();
-    // An unknown code of a social network makes the player a guest.
+    // If the code of the social network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
     FriendsLoader::abandonLoad();
@@ -59,7 +59,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
 void PellSocApi::configure() {
-    if (getNetworkNameByKey(current) == NO) return; // a guest keeps the settings of the previous social network
+    if (getNetworkNameByKey(current) == NO) return; // if the player is a guest, keep the settings of the previous social network
     const rt::Value own = settingsOf(current);
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();
@@ -80,14 +80,14 @@ void PellSocApi::loadFriends() {
     const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCall<> call = completed; // a copy: the callback may call init(), which replaces `completed`
+        const OwnedCall<> call = completed; // a copy, because the callback may call init(), which replaces `completed`
         call();
     });
     loader->load();
 }
 
 std::string PellSocApi::network_user_id() {
-    // Without a valid login, only the save contains the player's id.
+    // If the player's login to the social network is not valid at the moment, return the id from the save.
     const bool isLoggedOut = !isNO() && isApiNO();
     if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
     return api ? api->getUserNetworkId() : std::string();

@@ -32,7 +32,7 @@ public:
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
     // Loads the player's profile and friends. Then dispatches INIT_OK and calls `callback`.
-    // For a guest, this happens during the call of init().
+    // For a guest, this happens before init() returns.
     // `startParams`: may contain the code of a new social network in the member `network`
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
@@ -47,8 +47,8 @@ public:
     static inline std::string APP_GROUP_URL, APP_URL;
     static rt::Value settingsOf(const std::string& code); // the ids, keys and hosts of one social network
 
-    // Data of the player; empty or null until the social network has sent it.
-    // Only KT_network_user_id() is always available.
+    // The next functions return data of the player. Except for KT_network_user_id(), the data is empty or null until the social
+    // network has sent it.
     static std::string network_user_id();
     static std::string third_part_id();
     static std::string KT_network_user_id(); // the player's id for the statistics services; guests also have such an id
@@ -56,7 +56,7 @@ public:
     static const SocApiUserPtr& socApiUser();
     static std::string getVkReferrer() { return startParams()["referrer"].text(); }
 
-    // Returns `code` if it belongs to one of the four social networks, and NO for all other codes.
+    // Returns `code` if it is the code of one of the four social networks. Otherwise returns NO.
     static std::string getNetworkNameByKey(const std::string& code);
     static bool isFb() { return network() == FBMOBILE; }
     static bool isVK() { return network() == VKMOBILE; }

@@ -19,7 +19,7 @@ std::vector<std::string> split(const std::string& text, char at) {
     return parts;
 }
 
-// A name with thousands of lines would block the game for a minute.
+// Shortens the name and removes its line breaks. Otherwise, a name with thousands of lines would block the game for a minute.
 std::string onOneLine(const std::string& name) {
     constexpr std::size_t longest = 64;
     std::string line = rt::utf8::substring(name, 0, longest);

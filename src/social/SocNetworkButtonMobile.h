@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The connect button, which a guest taps to log in to Facebook. Removing the button from its parent disposes it.
+// The connect button, which a guest taps to log in to Facebook. The button is disposed when it is removed from its parent.
 class SocNetworkButtonMobile : public Container {
 public:
     static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // event: the player's profile and friends have loaded

@@ -38,7 +38,7 @@ void SocNetworkPanelMobile::updateBtnsFrames() {
     const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
     mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
     mainButton->setAlpha(guest ? 1 : loggedIn);
-    // setVisible() also checks Login::isPossible(), which may have changed.
+    // Update the button's visibility, because Login::isPossible() can change when the addresses of the servers have loaded.
     setVisible(wanted_);
 }
 

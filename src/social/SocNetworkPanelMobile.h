@@ -21,9 +21,9 @@ private:
     void logIn();
     void logOut();
 
-    // The argument of the last setVisible() call. The button stays hidden while no login is possible.
+    // The argument of the last setVisible() call. Even if `wanted_` is true, the button is hidden while no login is possible.
     bool wanted_ = true;
-    bool deaf_ = false; // true for a moment after a logout: a double tap must not start a new login
+    bool deaf_ = false; // true for a moment after a logout, so that a double tap does not start a new login
 };
 
 } // namespace hollyfen

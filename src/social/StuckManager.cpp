@@ -50,7 +50,7 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        // Restore the part for the next time that the friend gets stuck.
+        // Restore the old size and alpha, because the object is shown again if the friend gets stuck a second time.
         .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
@@ -59,7 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// Calculate `place` only once: each cloud enlarges the web's bounds.
+// Shows some clouds of dust beside the spider's web. Calculates the position of the clouds before the first cloud appears,
+// because clouds enlarge the web's bounds.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -82,7 +83,7 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // stayBusy() blocks new requests for ten seconds, unless this request fails.
+    // Do not send another request in the next ten seconds, unless this request fails.
     stayBusy();
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
@@ -107,7 +108,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // A login creates new profiles, in which `jammed` must be set again.
+    // After a login, `jammed` must be set again in the friends' new profiles, even if the server has sent the same list as
+    // before.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
@@ -162,7 +164,8 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    // A tween's `onComplete` is never called if the spider's web is disposed early.
+    // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed
+    // before the tween has ended.
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);

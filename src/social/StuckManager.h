@@ -16,7 +16,8 @@ class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    // Loads the list of stuck friends, but at most once in ten seconds and only on Facebook.
+    // Loads the list of stuck friends from the game server, but at most once in ten seconds.
+    // Does nothing if the player is not on Facebook.
     void updateStuckList();
     void setStuckList(const rt::Value& list);
     // Sends help to a stuck friend.
@@ -45,7 +46,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile at the last update of `stuck_`. A login creates new profiles, in which `jammed` is not set.
+    // The player's profile at the last update of `stuck_`. A login creates new profiles for the player and all friends, so
+    // `jammed` must then be set again.
     std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request

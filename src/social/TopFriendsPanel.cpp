@@ -43,7 +43,7 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 
 bool TopFriendsPanel::hasAnythingToShow() {
     if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
-    // Without access to friends, the panel offers a login or asks for permission.
+    // Without access to the list of friends, the panel offers a login to a guest, or asks a Facebook user for the permission.
     return Login::isPossible() && !PellSocApi::isRUSoc();
 }
 
@@ -77,7 +77,8 @@ void TopFriendsPanel::show(Dialog& window) {
                          [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
-// Returns the panel's position: inside the screen if `inSight` is true, or just outside.
+// Returns the panel's position at the edge of the screen. `inSight`: true for the position inside the screen, false for the
+// position just outside the screen.
 rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
     const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
     const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
@@ -114,7 +115,8 @@ void TopFriendsPanel::rank() {
     chooseBestFriends();
 }
 
-// Stores the two friends with the highest scores on this level, for BeatFriendOnLevelDialog.
+// Stores the two friends with the highest scores on this level. If the player reaches an even higher score, the game shows these
+// friends in BeatFriendOnLevelDialog.
 void TopFriendsPanel::chooseBestFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),

@@ -24,7 +24,7 @@ public:
     static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 
-    // The panel must already be in the window when show() or init() is called.
+    // The panel must be added to the window before show() or init() is called.
     void show(Dialog& window); // calls init(), then moves the panel onto the screen
     void init(Dialog& window);
     void smartHide(std::function<void()> afterwards = {}); // fades the panel out, then calls `afterwards`

@@ -76,7 +76,8 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// The card moves with the finger. Compare positions on the screen.
+// Returns true if the touch has just ended and the finger has hardly moved. Compares positions on the screen, because the card
+// moves with the finger.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);

@@ -37,7 +37,8 @@ private:
     FriendData data_;
     Container* heart_ = nullptr;
     bool enabled_ = false;
-    // Screen position where the touch began; empty: no touch, or the finger has moved too far for a tap
+    // The screen position where the current touch began. Has no value if there is no touch, or if the finger has moved too far
+    // for a tap.
     std::optional<rt::Point> pressedAt_;
 };
 

@@ -38,7 +38,7 @@ public:
     std::string photoVkId() const; // id of the picture in the game's photo albums on VK
 
 private:
-    // `picture`: file name without extension; null: `identifier` in lower case
+    // `picture`: file name of the picture, without extension. If it is null, the file name is `identifier` in lower case.
     explicit WallPostImageType(const char* identifier, const char* picture = nullptr);
 };
 

@@ -24,7 +24,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double shortestPause = 1000, longestPause = 60'000; // milliseconds between two attempts to download a picture
+constexpr double shortestPause = 1000, longestPause = 60'000; // milliseconds before a failed download is repeated
 constexpr std::size_t largestDownload = std::size_t(4) << 20;
 constexpr int largestSide = 2048;
 constexpr const char* unknownFriend = "defaultAvatarFriend";
@@ -46,7 +46,7 @@ struct Line {
 };
 
 struct Loader : rt::Owner {
-    std::map<std::string, Line> lines;             // one queue for each server: a slow server must not delay the others
+    std::map<std::string, Line> lines;             // one queue for each server, so that a slow server does not delay the others
     std::map<std::string, rt::TexturePtr> avatars; // the key is the URL
     std::set<std::string> empty;                   // URLs at which there is no picture
 };
@@ -54,11 +54,12 @@ Loader& loader() {
     static std::unique_ptr<Loader> all;
     if (!all) {
         all = std::make_unique<Loader>();
-        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // the renderer must outlive all textures
+        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures must be destroyed before the renderer
     }
     return *all;
 }
 
+// Returns true if the server has answered that there is no such picture, so that another attempt would be useless.
 bool isPermanentError(int status) { return status / 100 == 4 && status != 408 && status != 429; }
 
 void finish(Download download, const rt::HttpResult& result, Line& line) {
@@ -67,7 +68,7 @@ void finish(Download download, const rt::HttpResult& result, Line& line) {
     if (!picture && !isPermanentError(result.status)) {
         download.due = rt::milliseconds() + download.pause;
         download.pause = std::min(2 * download.pause, longestPause);
-        return line.queue.push_back(std::move(download)); // the other downloads come first
+        return line.queue.push_back(std::move(download)); // at the end of the queue, so that the other downloads come first
     }
     try {
         if (picture) return download.callback(*picture);
@@ -83,7 +84,7 @@ void startNext(Line& line) {
     std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // download immediately when the internet connection is back
+    if (!isOnline) // end all pauses, so that the downloads start as soon as the internet connection is back
         for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
     const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
     if (!isOnline || next == line.queue.end()) {
@@ -168,7 +169,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     const auto showOwn = [](const char* name, rt::Sprite& holder) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); };
     const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // this URL means "no photo"
     if (hasNone || loader().empty.contains(url)) return showOwn(unknownFriend, container);
-    // Gifts from the game itself contain "ORVO_AVA" instead of the URL of an avatar.
+    // Some gifts come from the game itself, not from a friend. They contain "ORVO_AVA" instead of the URL of an avatar.
     if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container);
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 

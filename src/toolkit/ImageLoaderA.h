@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Downloads pictures, one at a time from each server.
-// Failed downloads are repeated, unless the picture does not exist.
+// Downloads pictures, one at a time from each server. Repeats a failed download, unless the server says that the picture does not
+// exist.
 class ImageLoaderA {
 public:
     using Loaded = std::function<void(const rt::Bitmap&)>;

@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// The root of the game's display tree. Effects can shake or rotate the whole `gameContainer()`.
+// The root of the game's display tree. The game is inside `gameContainer()`, so that an effect can shake or rotate the whole
+// screen.
 class Root3d : public rt::Sprite {
 public:
     static inline Root3d* instance = nullptr; // null before the game has created the root
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // A layer in front of the game, for fatal errors. The first call enables touches permanently.
+    // A layer in front of the game, for errors after which the game cannot continue. The first call enables touches permanently.
     rt::Sprite& front();
     void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
     // The following functions add and remove children of `gameContainer()`, not of the root itself.
@@ -23,7 +24,7 @@ public:
         return gameContainer_->add(std::move(child));
     }
 
-    rt::DisplayObject* hitTest(rt::Point local) override; // also hits empty places: the root receives every touch
+    rt::DisplayObject* hitTest(rt::Point local) override; // also hits empty places, so that the root receives every touch
 
 protected:
     void created() override;

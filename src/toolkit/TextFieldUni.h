@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A text field in the font for the game's language. Ignores `fontName` and `bold`.
+// A text field in the font for the game's language. `fontName` and `bold` are ignored, because other fonts may lack letters.
 class TextFieldUni : public rt::Text {
 public:
     TextFieldUni(double width, double height, std::string text = {}, const std::string& fontName = "Verdana", double size = 12,

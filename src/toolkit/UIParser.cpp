@@ -29,14 +29,14 @@ namespace {
 constexpr int highestSheet = 2048, frameGap = 2;
 
 std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
-    // Never destroyed: a window may outlive all static objects.
+    // The records are never destroyed, because a window may outlive all static objects.
     static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>;
     return records;
 }
 
 constexpr std::size_t mostKeptBytes = 24 << 20;
 
-// Layout records that no element uses. The most recently used record comes first.
+// The layout records that no element uses at the moment. The most recently used record comes first.
 std::list<ParseRecordPtr>& kept() {
     static auto& records = *new std::list<ParseRecordPtr>;
     [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
@@ -51,7 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Takes the layout's record out of `kept()`; null: no record, or the pictures must be drawn again
+// Removes the layout's record from `kept()` and returns this record. Null: there is no record, or its pictures must be drawn
+// again.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -68,7 +69,7 @@ struct Sheet {
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
-        // Round to whole layout units, which keeps lines sharp.
+        // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
@@ -88,7 +89,8 @@ struct Sheet {
         return bitmap;
     }
 
-    // Returns the part of a frame that is not transparent, in pixels from the frame's upper left corner.
+    // Returns the part of a frame that is not transparent, in pixels from the frame's upper left corner. Only this part is drawn
+    // on the screen.
     rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
         const int first = top(frame);
         int left = bitmap.width(), right = 0, upper = rows(), lower = 0;
@@ -162,8 +164,8 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
     return record;
 }
 
-// The picture of an atlas that replaces the placeholder `name` in a layout.
-// A plate consists of nine pictures, whose names begin with `picture`.
+// Says which picture of an atlas replaces the placeholder `name` in a layout. A plate consists of nine pictures, whose names
+// begin with `picture`.
 struct Stand {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
@@ -181,7 +183,7 @@ constexpr Stand stands[] = {
     {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
     {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
-    // "Land" and "Port" are swapped on purpose: the paper is wide on portrait screens.
+    // "Land" and "Port" are swapped on purpose: the paper is wide on a portrait screen and high on a landscape screen.
     {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
     {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
     {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
@@ -191,7 +193,7 @@ constexpr Stand stands[] = {
     {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
-// Builds a plate. If the corners do not fit into the given size, the plate is scaled down.
+// Builds a plate of the given size. If the size is too small for the corners, a larger plate is built and scaled down.
 rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
     if (scale <= 0) return rt::make<rt::Holder>(width, height);
@@ -200,13 +202,14 @@ rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width
     return plate;
 }
 
+// Returns null if the atlas or the picture is missing.
 rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;
     if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
         if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
-        // The rotation below swaps width and height.
+        // Build the plate with width and height swapped, because it is then rotated by -90 degrees.
         auto plate = plateFor(*atlas, stand.picture, height, width);
         plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));
@@ -250,7 +253,8 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
     return rt::make<Element>(UIParser::parse(child.layout));
 }
 
-// Builds a child that has its own layout. The first matching condition decides.
+// Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
+// decides.
 rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
     const std::string_view path = ownClass(child);
     const auto isOneOf = [path](std::initializer_list<const char*> parts) {

@@ -12,8 +12,8 @@
 
 namespace hollyfen {
 
-// The data of one layout, shared by all elements that use it.
-// A layout has one or more pictures, called frames, and named children.
+// The data of one layout, shared by all elements that use it. A layout has one or more pictures, called frames, and named
+// children.
 struct ParseRecord {
     std::string cls;                                        // class path of the layout, such as "ui.clips::btnSettings"
     rt::TexturePtr texture;                                 // picture of the first frame
@@ -29,7 +29,7 @@ struct ParseRecord {
 using ParseRecordPtr = std::shared_ptr<ParseRecord>;
 using NamedChildren = std::map<std::string, rt::DisplayPtr, std::less<>>;
 
-// Builds display objects from layouts. Pictures are drawn only once and then cached.
+// Builds display objects from layouts. The pictures of a layout are drawn only once and stay in memory for a while.
 class UIParser {
 public:
     // True if the game shows its decorations for Halloween and for New Year.
@@ -47,7 +47,7 @@ public:
     static NamedChildren constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children);
     static rt::DisplayPtr convertToGpuText(const rt::LayoutChild& text);
 
-    // Scales `object` to cover `holder`, and centres it.
+    // Scales `object` so that it covers `holder`, and centres it in `holder`.
     static void fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add = true);
     // Draws attention to a text with a short pulse. Does nothing while the text is already animated.
     static void scaleTextField(rt::DisplayObject& text);

@@ -22,7 +22,7 @@ using rt::devices::WebView;
 
 constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
 
-// The state of the open page. Closing the page destroys this object and removes the event listeners.
+// The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
 struct Frame : rt::Owner {
     WebBrowser::Visit visit;
     std::string lastTold;
@@ -36,10 +36,11 @@ struct Frame : rt::Owner {
 };
 std::unique_ptr<Frame> frame;
 
-// Calls `onLocation` once for each new address. The web view may report an address twice.
+// Calls `onLocation`, but only once for each new address. The web view may report the same address twice: before and after it is
+// loaded.
 void tellWatcher(const std::string& url) {
     if (std::exchange(frame->lastTold, url) == url) return;
-    // `onLocation` may close the page and destroy `frame`. Call a copy.
+    // Call a copy of the callback, because the callback can close the page, which destroys the original.
     if (const auto onLocation = frame->visit.onLocation) onLocation(url);
 }
 
@@ -51,7 +52,7 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// The page is about to load a new address. `event.stop()` prevents this.
+// Called before the page loads a new address. `event.stop()` prevents the page from loading it.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
@@ -61,13 +62,13 @@ void onLocationChanging(rt::Event& event) {
     if (!showing) event.stop(); // `onLocation` has closed the page
 }
 
-// Returns the height of the bar in pixels.
+// Builds the bar above the page, with the close button. Returns the height in pixels that the bar needs.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
     frame->topBar->setScale(unit);
     frame->topBar->setWidth(1.3 * rt::stage().pixelWidth());
-    // The game's own display tree ignores touches while a page is open.
+    // Do not add the bar to the game's display tree, because the game ignores touches while a page is open.
     rt::stage().overlay().add(frame->topBar);
 
     auto& button = frame->closeButton = Button::factory(UIParser::parse(closeLayout), closeLayout);
@@ -103,7 +104,7 @@ bool WebBrowser::isAllowed(std::string_view url) {
 bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->isEmbedded(); }
 
 void WebBrowser::show(const std::string& url, Visit visit) {
-    while (webView) close(); // the callback `onClosed` may open another page
+    while (webView) close(); // use a loop, because the callback `onClosed` may open another page
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().web;
     checkURL = visit.guard;
@@ -122,6 +123,7 @@ void WebBrowser::show(const std::string& url, Visit visit) {
         onScreen = true;
         takeTouches(false);
         layOut();
+        // Fit the page to the game window whenever the player resizes this window.
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); });
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);

@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// Shows web pages of the social networks in front of the game, or in the player's web browser.
+// Shows web pages of the social networks in front of the game. If the device does not support this, uses the player's web
+// browser.
 class WebBrowser {
 public:
     // Settings and callbacks for one page. They are forgotten when the page closes.
@@ -26,12 +27,12 @@ public:
     // The page can only open addresses that begin with `checkURL`. "" or "-": the page can open all addresses.
     static inline std::string checkURL;
 
-    // Returns true if the device shows pages inside the game.
-    // Only then can the game find out which addresses a page opens.
+    // Returns true if the game can find out which addresses a page opens. This is only possible if the device shows pages inside
+    // the game.
     static bool canWatchPages();
     static void show(const std::string& url, Visit visit);
     static void show(const std::string& url = {}) { show(url, {}); }
-    // Closes the open page. `touchable`: the game reacts to touches again, even if no page was open
+    // Closes the page, if one is open. If `touchable` is true, the game reacts to touches again, even if no page was open.
     static void close(bool touchable = true, bool byBackKey = false);
     static bool isAllowed(std::string_view url); // returns true if `checkURL` allows this address
 };

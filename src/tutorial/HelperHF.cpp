@@ -28,27 +28,27 @@
 
 #include <algorithm>
 
-// This file draws the tutorial's overlay and handles its touches.
+// This file creates and disposes the tutorial's overlay, draws it, and handles its touches.
 namespace hollyfen {
 
 namespace {
 
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
-// In units of 1/30 s. An early tap must not close a new step.
+// Time in units of 1/30 s until a tap can close a new step, so that the player does not close the step before seeing it.
 constexpr int framesUntilTapCounts = 15;
 constexpr double aroundCell = 3;     // margin around a highlighted cell, in the coordinates of the field
-constexpr double unnoticedShift = 2; // smaller movements of highlighted objects do not redraw the overlay
+constexpr double unnoticedShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
 
 rt::Weak<HelperHF>& helper() {
-    // Never deleted: the overlay may outlive all static objects.
+    // This object is never deleted, because the overlay may still use it after all static objects have been destroyed.
     static auto& one = *new rt::Weak<HelperHF>;
     return one;
 }
 
-// The cook must not be on the panel and on the overlay at the same time.
+// Shows or hides the cook on the level's panel. She must be hidden on the panel while she appears on the overlay.
 void showCookOfPanel(bool on) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
     if (!cook) return;
@@ -68,7 +68,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// The hole must not follow the small movements of an animated icon.
+// Returns true if `item` is still inside its hole in the overlay. Small movements do not count, so
+// that the hole does not follow an animated icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
@@ -179,7 +180,8 @@ void HelperHF::takeStepDown() {
     step_.reset();
 }
 
-// Listeners of TUTORIAL_COMPLETE must not find the overlay.
+// Ends the lesson. The overlay must be disposed before TUTORIAL_COMPLETE is dispatched, so that the event's listeners find no
+// overlay.
 void HelperHF::finish() {
     bool announces = false;
     if (HelperHF* const self = existing()) {
@@ -207,13 +209,16 @@ void HelperHF::onResize() {
     self->onFrame();
 }
 
-// Highlighted objects move while the map scrolls or a window slides in.
+// Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
+// or a window is sliding in.
 void HelperHF::onFrame() {
     if (field_) watchLevel();
     if (disposed() || state_ != State::Up) return;
     try {
+        // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
-        // A waiting window has disabled the panel: the player cannot touch the quest.
+        // An opening window has disabled the map's panel, and waits until the lesson ends. End the lesson, because the player
+        // cannot touch the quest on this panel.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
             return onQuestAppearHelper(); // shows the lesson again when the window has closed
@@ -281,7 +286,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Catches all touches that the current step does not allow.
+// Blocks all touches except those that the current step allows. A touch listener would be too late, because
+// the overlay would already be the touch's target.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -290,7 +296,7 @@ bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    // A hole can also show parts of other objects.
+    // A hole in the overlay can also show parts of other objects. These objects must not receive the touch.
     const auto isOnItem = [&](const HotItem& item) {
         rt::DisplayObject* const object = item.active ? item.find() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
@@ -305,7 +311,7 @@ void HelperHF::addListenerAfterTimeout() {
 
 // Closes the current step after a tap anywhere on the screen.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
-    // If the player can make any move, a touch may begin a move.
+    // If the player can make any move, the touch may be the beginning of a move. Close the step only when the touch has ended.
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }
 

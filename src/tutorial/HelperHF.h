@@ -16,7 +16,9 @@ class Game;
 class HelperPopup;
 class ShadowMask;
 
-// The overlay with the tutorial's lessons. While it exists, bosses do not attack.
+// The overlay that shows the lessons of the tutorial. Each lesson consists of one or more steps.
+// The overlay darkens the screen except for the highlighted objects, and a cook explains what to do.
+// While the overlay exists, even between two steps, bosses do not attack, and the quit dialog does not open.
 class HelperHF : public rt::Sprite {
 public:
     static constexpr int QUEST_TUTORIAL_LEVEL = 3; // id of the quest that the tutorial explains
@@ -24,11 +26,11 @@ public:
     static inline bool onScreen = false;                    // true while a step of a lesson is visible
     static inline bool onScreenSessionHelper = false;       // true while a lesson is running in a level, even between two steps
     static inline bool noNoGodPleasesNoNoooooClick = false; // true while the field must ignore touches
-    // For debugging: true to show each level's lesson again
+    // For debugging: true if each level must show its lesson, even if the lesson was shown before.
     static inline bool seeHelperNow = false;
-    // False while the mini-game's lobby is open: the lesson about quests must not start.
+    // False while the lobby of the mini-game is opening or open, so that the lesson about quests does not start.
     static inline bool CAN_SHOW_QUEST_HELPER = true;
-    // True if the player does not need the booster's lesson any more.
+    // One flag for each booster: true if the booster's lesson was shown, or if the player no longer needs this lesson.
     static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false,
                        plusOneInGameHintWasShown = false;
     // One flag for each booster: true if the booster's cursor has reached a cell that the lesson accepts.
@@ -38,9 +40,9 @@ public:
     // Most functions are static, because they must not create an overlay if there is none.
     static bool hasInstance();
     static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
-    // Hides the current step. `skip`: true to end the lesson, too
+    // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
     static void destroyHelper(bool skip = false);
-    static void hideBigArrow(); // also makes the overlay ignore touches
+    static void hideBigArrow(); // also makes the overlay ignore touches, so that the player can touch everything behind it
     static void hideCat();      // hides the cook; also makes the overlay ignore touches
     static void onResize();
     static std::string localSOUser(); // name of the settings group in which the player's progress in the tutorial is stored
@@ -53,13 +55,14 @@ public:
     // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
     static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
-    // Returns true if the level's lesson must be shown now.
+    // Returns true if the level's lesson must be shown now. In this case, the lesson will be marked as seen when it ends.
     static bool needLearnGame(int level);
-    // Starts the level's lesson. Returns false if the level shows no lesson.
+    // Starts the level's lesson. Its first step appears when all dialogs are closed. Returns false if the level shows no lesson.
     static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row); // returns false if the current step forbids moving the piece in this cell
     static bool inHotItems(const rt::DisplayObject* image); // returns true if `image` is the picture of a highlighted piece
-    // Returns true if a lesson comes first and then starts the bonus round.
+    // Must be called before the bonus round starts. Returns true if the cook explains the bonus round first. After this lesson,
+    // the bonus round starts by itself.
     static bool onHarvestMode();
 
     // -- HelperHF_boosters.cpp: lessons about boosters
@@ -71,10 +74,11 @@ public:
     // -- HelperHF_map.cpp: lessons on the map
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
-    // Returns true if the lesson about quests must be shown.
+    // Returns true if the lesson about quests must be shown. This is the case from the first level with quests until the player
+    // has followed the lesson.
     static bool needTutorQuest();
     static void onQuestAppearHelper(); // starts the lesson about quests when no window covers the map
-    // Points the big arrow at `beginButton` until the player presses the button.
+    // Points at the button `beginButton` with the big arrow, until the player presses the button or the button is removed.
     static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton);
 
 protected:

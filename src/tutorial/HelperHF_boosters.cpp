@@ -9,8 +9,9 @@
 
 #include <algorithm>
 
-// This file contains the lessons about boosters. The big arrow points first at the booster's button, then at the button that
-// confirms its use.
+// This file contains the lessons about boosters. Each booster is explained on the level that unlocks it:
+// 1. The big arrow points at the booster's button.
+// 2. When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
 namespace hollyfen {
 
 namespace {
@@ -63,6 +64,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     HelperHF* const self = existing();
     if (!self || self->state_ != State::Up || !self->step_) return;
 
+    // From now on, highlight only the cells on which the player may use the booster.
     std::vector<LessonStep::Cell> targets;
     if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
         for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)

@@ -19,7 +19,8 @@
 
 #include <algorithm>
 
-// This file contains the lessons that are shown in a level.
+// This file contains the lessons that are shown in a level. It decides when a lesson is shown, controls its steps, and places the
+// cook.
 namespace hollyfen {
 
 namespace {
@@ -28,7 +29,7 @@ using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
-// Distance between the start of the hand and the first piece's centre.
+// The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
 constexpr double swipeStart = 5;
 
 // Levels for which the tutorial has special rules.
@@ -49,9 +50,10 @@ bool wasTaught(int level) {
     }
 }
 
+// Returns true if the level's lesson must be shown: only once, and only while the level is the player's current level.
 bool isDue(int level) {
     const User& player = Main::player;
-    // The lesson of `levelAlwaysTaught` is shown until the player has played the level.
+    // The lesson of `levelAlwaysTaught` is shown again until the player has played that level.
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
 }
 
@@ -61,7 +63,7 @@ bool refuse(const char* reason = nullptr) {
     return false;
 }
 
-// The cook stands opposite `pieces`, or in the `corner` from the level's data.
+// Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
 HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
@@ -113,7 +115,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
 
-    // fresh() may end an earlier lesson and mark `levelToMark` as seen.
+    // fresh() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMark` is 0 during the call.
     const int due = std::exchange(levelToMark, 0);
     HelperHF& self = fresh();
     levelToMark = due;
@@ -133,7 +135,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // -- Steps of a lesson
 
-// Returns false if no further step can be shown.
+// Prepares the next step that can be shown. Returns false if there is no such step.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
@@ -171,11 +173,13 @@ void HelperHF::showStep() {
 
 void HelperHF::moveBallHandler() {
     animateHide();
-    // Touches on the field do not start the countdown during a lesson.
+    // Start the countdown of a timed level here, because touches on the field do not
+    // start it while a step of a lesson is visible.
     BubbleMain::getInstance()->startCountdown();
 }
 
-// Shows the next step when all dialogs have closed.
+// Shows the next step when the turn is over and all dialogs have closed. Otherwise, the overlay
+// and a dialog would block each other's touches.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
@@ -247,7 +251,7 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// `pieces` is sorted: the hand moves to the right or down.
+// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so the hand moves to the right or down.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

@@ -12,7 +12,7 @@
 #include "toolkit/buttons/Button.h"
 #include "tutorial/HelperPopup.h"
 
-// This file contains the lessons on the map: about the second level and about quests.
+// This file contains the two lessons on the map. One lesson leads the player to the second level, and the other explains quests.
 namespace hollyfen {
 
 namespace {
@@ -27,7 +27,8 @@ void setCookie(const char* key, bool value = true) {
     SharedManager::flushData();
 }
 
-// Returns null if the player is on another level.
+// Returns the map's button for the second level. Null: the player is on another level, for example after the server has sent
+// newer progress.
 rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
@@ -81,7 +82,7 @@ bool HelperHF::needTutorQuest() {
 }
 
 void HelperHF::onQuestAppearHelper() {
-    // The listener belongs to the panel and ends when the player leaves the map.
+    // The listener below belongs to the panel, so it ends when the player leaves the map.
     MainPanel* const panel = MainPanel::instance;
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
@@ -99,7 +100,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
-    onScreen = false; // the big arrow must not prevent other windows from opening
+    onScreen = false; // only the big arrow is visible, so other windows can open
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }
 

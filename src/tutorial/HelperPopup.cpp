@@ -16,21 +16,21 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-// Maximum widths of the speech bubble in portrait and in landscape orientation.
+// Maximum widths of the speech bubble: beside the cook in portrait orientation, and above her in landscape orientation.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;
-// Size and scale of the corners in the speech bubble's picture.
+// Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
 constexpr double bubbleCorner = 56, bubbleScale = 0.5;
 constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the bubble's tail and the bubble's corners
-constexpr double faceHeight = 0.56;              // vertical position of the cook's face: 0 is the top, 1 the bottom
-constexpr double margin = 6;                     // minimum distance to screen edges and to areas that must stay visible
+constexpr double faceHeight = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
+constexpr double margin = 6;        // minimum distance to the edge of the screen and to areas that must stay visible
 constexpr double sizes[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
                                        HelperPopup::Pose::Chef};
 
 std::string frameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
-// Only the middle and the sides are stretched: the corners keep their shape.
+// Draws the speech bubble in nine parts, so that only the middle and the sides are stretched, and the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
     paper.removeChildren(true);
     if (!picture) return;
@@ -48,7 +48,8 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     }
 }
 
-// Makes all lines about equally long. Returns the width of the text box.
+// Makes the text box as narrow as possible without adding a line, so that all lines are
+// about equally long. Returns the width of the box.
 double evenOutLines(rt::Text& words, double widest) {
     const auto heightAt = [&words](double width) {
         words.setBox(width, 0);
@@ -69,9 +70,9 @@ struct Place {
     double covered = 0; // total area of the obstacles that this place would cover
 };
 
-// Returns the free place nearest to `wish`, or else the place that covers least.
+// Returns the place nearest to `wish` that covers no obstacle. If there is none, returns the place that covers the smallest area.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
-    // The best place is at `wish`, or beside an obstacle or a screen edge.
+    // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Try only these places.
     std::set<double> lefts, tops;
     const auto tryCorner = [&](double x, double y) {
         lefts.insert(std::max(margin, std::min(x, Dim::W_S - margin - width)));
@@ -208,6 +209,7 @@ rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
 
 rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobWay, 0}); }
 
+// If the big arrow is already visible, it moves to the new position without fading in again.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
     rt::clock().removeTweens(&arrow);

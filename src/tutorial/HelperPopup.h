@@ -7,10 +7,11 @@
 
 namespace hollyfen {
 
-// The tutorial's figures: the cook, the hand and the big arrow. Positions are in interface units.
+// The figures of the tutorial: the cook with her speech bubble, the hand that shows how to swap two pieces, and the big arrow.
+// All positions are in interface units, from the top left corner of the screen.
 class HelperPopup : public Container {
 public:
-    // `Below` is for the lower half of the screen, `Above` for the upper half.
+    // The pictures of the cook. `Below` is for the lower half of the screen, and `Above` is for the upper half.
     enum class Pose { Below = 1, Above, Plain, Chef };
     struct Stand {
         rt::Point at;          // the centre of the area that contains the cook and her speech bubble
@@ -21,15 +22,17 @@ public:
     // Converts a position on a screen of 760 x 650 units to the actual screen.
     static rt::Point onDesign(double x, double y);
 
-    void createHint(const std::string& text); // sets the text for the next positionHelper()
-    // Shows the cook and her speech bubble. The areas `keepFree` stay visible.
+    void createHint(const std::string& text); // sets the text in the speech bubble; must be called before positionHelper()
+    // Shows the cook and her speech bubble at `stand`. If necessary, moves and shrinks
+    // them, so that the areas `keepFree` stay visible.
     void positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
-    // Shows the big arrow beside the target. Returns the area that the arrow covers.
+    // Shows the big arrow above the target in portrait orientation, and below it in landscape
+    // orientation. Returns the area that the arrow covers.
     rt::Rect initBigArrow(const rt::Rect& target);
-    // Points the big arrow to the left. Returns the area that the arrow covers.
+    // Shows the big arrow, which points to the left with its tip at `tip`. Returns the area that the arrow covers.
     rt::Rect initBigArrowForMapLevel(rt::Point tip);
 
     void hideBigArrow() { fadeOut("arrow_big"); }
@@ -42,7 +45,7 @@ protected:
     void created() override;
 
 private:
-    // Returns the area that contains the cook and the speech bubble.
+    // Places the speech bubble beside the cook or above her. Returns the area that contains the cook and the speech bubble.
     rt::Rect arrange(bool beside);
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);

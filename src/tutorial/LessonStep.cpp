@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = BubbleField::FIELD_SIZE;
-// The data of these levels does not define the highlighted cells.
+// On these two levels, the level's data does not define the highlighted cells: level 5 highlights one row, and level 35 no cells.
 constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {

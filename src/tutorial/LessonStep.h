@@ -31,13 +31,13 @@ struct LessonStep {
         Action,    // swap two active cells, or use the highlighted booster or cauldron
         Tap,       // tap anywhere; the step only explains something
         MoveOrTap, // make any move, or tap anywhere; the step highlights no cells
-        Spoiled,   // the requested swap is impossible: skip the step
+        Spoiled,   // nothing: the swap that the step asks for is impossible, so the step must be skipped
     };
 
     LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1
     static int count(const BubbleField& field);
     static std::vector<Cell> piecesOfRow(const BubbleField& field, int row);
-    // `element`: name of an object on the level's panel
+    // Returns an object on the level's panel, such as a booster's button. `element`: the object's name in the level's data
     static rt::DisplayObject* find(const std::string& element);
     static bool isBooster(const std::string& element);
 
@@ -51,7 +51,8 @@ struct LessonStep {
     std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes to show the player the right move
     std::vector<std::string> elements;     // names of the highlighted objects on the level's panel
     std::string text;                      // key of the text that the cook says
-    // Screen corner of the cook, as a CAT_POSITION constant. 0: opposite the pieces
+    // The corner of the screen in which the cook stands, as a CAT_POSITION constant. 0: she stands opposite the pieces that the
+    // player must move.
     int corner = 0;
 
 private:

@@ -11,9 +11,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double plainAlpha = 0.6, alphaWithHoles = 0.7;
-constexpr int plainExcess = 5, excess = 10; // extra size of the darkened area, in interface units
+constexpr int plainExcess = 5, excess = 10; // the darkened area is larger than the screen by this number of interface units
 constexpr double squareBlur = 2, roundBlur = 0.4;
-// At a lower resolution, a dark line would remain between adjacent holes.
+// The holes are drawn at a higher resolution than the darkened area. Otherwise, a dark line would remain between adjacent holes.
 constexpr int finer = 2;
 
 rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, bool round) {

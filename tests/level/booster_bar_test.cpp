@@ -26,7 +26,7 @@ constexpr int pick = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LO
 constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "boosterDeclineBtnPortr";
 
 struct BoosterBar : WorldTest {
-    // Gives the player two boosters of each listed kind and no others.
+    // Replaces all boosters of the player with two boosters of each listed kind, on the device and on the server.
     void own(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
@@ -65,7 +65,7 @@ struct BoosterBar : WorldTest {
     LevelPlayer level;
 };
 
-// Tests BoosterManager, which uses a booster without the accept button.
+// Tests BoosterManager, which needs no accept button: the player selects a booster, and the next touch on the field uses it.
 struct BoosterManagerTest : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void take(const ShopListItems::Item& booster) {
@@ -165,6 +165,8 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
     for (const bool wide : {false, true}) {
         if (wide) driver.resize(1920, 1080);
         driver.run(1);
+        // After the first click of a double click, another button appears at the same place. The second click must not press this
+        // new button.
         for (const std::string name : {"pick", "locust", "cat"}) {
             SCOPED_TRACE(name);
             clickTwice("panelBoosters/" + name);
@@ -205,9 +207,10 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
 TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    // The level asks for tomatoes (4), but the field contains none.
+    // The booster "plus one" raises the value of the pieces that the level asks for. This level asks only for tomatoes, and the
+    // field contains none.
     open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
-    arm("cat"); // the booster "cat" is unlocked at level 9
+    arm("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);
     EXPECT_FALSE(driver.find("cat/count")->visible());
     arm("plus1");
@@ -225,7 +228,7 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
     ASSERT_TRUE(level.field().openForLastPotion());
     EXPECT_FALSE(looksUsable());
-    // While moves are left, checkEndGame() allows boosters again.
+    // The player still has moves left, so checkEndGame() allows moves and boosters again.
     level.level().checkEndGame();
     EXPECT_TRUE(looksUsable());
 }

@@ -83,7 +83,8 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
     }
 }
 
-// Frogs (72) create swamp (71). Spiders (82) create webs (81).
+// Frogs (72) create swamp (71), and spiders (82) create webs (81). The last frog or spider must stay if the target needs more
+// swamp or webs.
 TEST_F(Boosters, CannotRemoveLastFrogThatCreatesRequiredSwamp) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
@@ -105,7 +106,7 @@ TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
     struct Case {
         const char *piece, *overlay;
         int snow;
-        int typeAfter; // type of the piece after the booster; 0: the piece is gone
+        int typeAfter; // the piece's type after the booster was used; 0: the cell no longer contains this piece
     };
     const Case table[] = {
         {"1", "0", 2, 0},  {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0},
@@ -128,7 +129,7 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
         int booster, column, row;
         double seconds;
     };
-    // `seconds` for the cat: 2, plus 0.25 for each row that the tomato falls.
+    // The cat lands on the tomato after 1.5 s. The tomato's fall to the bottom takes 0.5 s, plus 0.25 s for each row.
     for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
                                                         {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},

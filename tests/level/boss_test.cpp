@@ -20,9 +20,9 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 }
 
 struct Boss : SteppedApp {
-    // Returns one letter per shot of the boss: 'r' (removes a piece) or 'a' (adds an obstacle).
+    // Runs one turn of the boss. Returns one letter for each shot: 'r' if the shot removes a piece, 'a' if it adds an obstacle.
     static std::string takeTurn(TestLevel& testLevel, bool hit) {
-        // In these levels, the boss shoots only at tomatoes.
+        // The boss shoots only at pieces that the level asks for. The levels in these tests ask for tomatoes, so add some.
         for (const int column : {0, 3, 6})
             if (testLevel.cell(column, 0).isBlank()) testLevel.field().addBall(column, 0, BallType::TOMATO);
         testLevel.log.clear();
@@ -113,7 +113,7 @@ TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
 TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
-        // The player matches tomatoes, but only peppers (1) hit the boss.
+        // The level asks only for peppers, so the player does not hit the boss by matching tomatoes.
         record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         TestLevel testLevel(record);

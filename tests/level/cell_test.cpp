@@ -41,7 +41,7 @@ TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
 }
 
 TEST_F(CellOverlays, PieceCountsMoreTowardsTargetWhenItsSnowHasMelted) {
-    TestLevel testLevel(with(quietField, 3, 3, "4")); // a tomato (4) is a target of the level and can gain value
+    TestLevel testLevel(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
     BubbleCell& cell = testLevel.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);

@@ -7,7 +7,7 @@
 
 using namespace hollyfen;
 
-// Tests field effects that follow each move, such as growing swamp.
+// Tests what happens on the field after each move of the player. For example, swamp grows and bugs climb.
 class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(TestLevel& testLevel) {
@@ -26,7 +26,8 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
     EXPECT_EQ(testLevel.logged("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
 
-    // A late event, a reverted swap and a removed piece are not moves.
+    // Swamp and all other field effects act once after each move. A late event, a swap without a match, and the removal of a
+    // single piece must not make them act again.
     testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     testLevel.swipe(4, 0, 1, 0);
     testLevel.settle();

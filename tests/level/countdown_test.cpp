@@ -11,6 +11,7 @@
 
 using namespace hollyfen;
 
+// Tests the countdown of levels with a time limit. Also tests how the player continues a lost level by buying time or moves.
 class LevelCountdown : public SteppedApp {
 protected:
     ~LevelCountdown() override { UserBoosters::setList(rt::Value::list()); }
@@ -37,7 +38,7 @@ TEST_F(LevelCountdown, AmuletsAddExtraTimeAndMoves) {
 }
 
 TEST_F(LevelCountdown, CurrentTurnFinishesEvenIfTimeRunsOut) {
-    for (const bool valid : {true, false}) { // true if the swap makes a match
+    for (const bool valid : {true, false}) { // true: the swap makes a match; false: the swap makes no match and is reverted
         TestLevel testLevel(threeTomatoes, timed(2));
         while (testLevel.main->gdata->timeLeft() > 1) testLevel.run(1 / 60.0);
         testLevel.run(0.9);
@@ -69,7 +70,8 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
 TEST_F(LevelCountdown, NeverGoesBelowZero) {
     TestLevel testLevel(quietField, timed(30));
     testLevel.run(0.5);
-    // An insect can take all remaining time at once.
+    // Simulates the attack of an insect on the field (see BugBall), which takes all remaining time between two ticks of the
+    // countdown.
     testLevel.main->gdata->setTimeLeft(0);
     testLevel.run(1);
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 0);

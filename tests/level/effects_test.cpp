@@ -47,7 +47,7 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
     return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);
 }
 
-// An effect must send COMPLETE between `earliest` and `latest`.
+// An effect, and the time after which the effect must send COMPLETE. The turn waits for this event.
 struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
@@ -140,7 +140,8 @@ TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
                    room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     testLevel.run(1);
-    // Extra values of a tomato, an L bomb, a cherry bomb, a tomato under leaves and another vegetable.
+    // A collected piece counts as 1 piece plus this number. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under
+    // leaves, and a vegetable that is no target.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(testLevel.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
@@ -160,6 +161,7 @@ TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
     EXPECT_EQ(ended, 2);
 }
 
+// While the matched pieces fly into a new special piece, the special piece is on the top layer.
 TEST_F(Effects, SpecialPieceIsDrawnOnTopOnlyDuringItsCreation) {
     TestLevel testLevel(quietField);
     const BallPtr stays = testLevel.cell(2, 2).ball(), leaves = testLevel.cell(5, 5).ball();

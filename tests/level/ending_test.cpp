@@ -12,7 +12,7 @@ using namespace hollyfen;
 
 namespace {
 
-// A level whose first move collects three tomatoes.
+// Describes a level in which the first move of the test collects three tomatoes.
 struct Limits {
     const char* name;
     const char* type;
@@ -63,7 +63,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Decision{{"TimedLevelAfterLevelTenUsesAllTime", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
     [](const auto& info) { return std::string(info.param.limits.name); });
 
-// -- Bonus round: the remaining moves or time become bombs
+// -- The bonus round, which turns the remaining moves or time into bombs when the level is won
 
 struct Harvest {
     Limits limits;
@@ -167,7 +167,8 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::string open = emptyMap;
     std::ranges::replace(open, '0', '1');
-    // The level must wait for the breaking glass, although no pieces fall.
+    // No pieces fall after this match, because new pieces can only enter in the last column. The level must still wait until the
+    // glass has broken.
     TestLevel testLevel(with(quietField, 0, 0, "4 4 3 4"),
                         rt::Value::record({{"moveLimit", 1},
                                            {"groundMap", mapOf(with(open, 1, 0, "31"))},
@@ -212,7 +213,7 @@ TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
               std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gdata->score) + " 1"});
 }
 
-// The game prefers to show paying friends who have been away for some days.
+// The game prefers to show friends who have paid in the past but have not played for some days.
 TEST_F(LevelEnding, OnlyOneOvertakenFriendIsShown) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();

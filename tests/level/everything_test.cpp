@@ -26,7 +26,8 @@ namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
 
-// Returns the number in an environment variable. For a long run: HOLLYFEN_SEEDS=20 HOLLYFEN_ACTIONS=200.
+// Returns the number in an environment variable. For a long run, set HOLLYFEN_SEEDS=20 and HOLLYFEN_ACTIONS=200.
+// HOLLYFEN_FIRST_SEED is the first seed.
 int setting(const char* name, int usual) {
     const char* const text = std::getenv(name);
     return text ? std::atoi(text) : usual;
@@ -37,7 +38,8 @@ Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
     return items[std::size_t(chance.below(int(items.size())))];
 }
 
-// Returns the level "everything" with a random type and random maps.
+// Returns the level "everything" from tests/fixtures/levels, but with a random type and random maps, so that all pieces and
+// obstacles can meet in any combination.
 rt::Value scatteredLevel(rt::Random& chance) {
     const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
         std::string map;
@@ -116,7 +118,7 @@ protected:
         }
     }
 
-    // Makes a move, uses a booster or pours a potion.
+    // Makes one move, uses one booster or pours one potion. Sometimes waits before that, so that a hint may appear.
     void act() {
         driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
         if (!player.isOpen() || player.pourPotion()) return;
@@ -137,7 +139,7 @@ protected:
         }
     }
 
-    // Checks that the field is valid. The field must be waiting for a move.
+    // Checks that the field is in a valid state. Must be called while the field waits for the player's next move.
     void expectOrder() {
         BubbleField& field = player.field();
         std::set<const rt::DisplayObject*> pieces;
@@ -153,7 +155,7 @@ protected:
                 ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
             }
         }
-        // Pieces that still fly to their counters must disappear by the next move.
+        // A piece without a cell may still be flying to its counter. But it must have disappeared after the next move.
         std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
         for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
             for (const rt::DisplayPtr& child : layer->childList())
@@ -174,12 +176,14 @@ protected:
     rt::Random chance;
 
 private:
+    // Taps a random booster and a random cell, then the accept button. If the booster cannot be used on this cell, taps the
+    // decline button.
     void useBooster() {
         const auto booster = anyOf(chance, ShopListItems::getInstance().getListGameBooster());
         if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
-        driver.run(chance.between(0.5, 1)); // the game ignores a second tap within 0.5 s
+        driver.run(chance.between(0.5, 1)); // a tap within 0.5 s would be ignored as the second half of a double click
         if (isArmed()) player.tap(chance.below(8), chance.below(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
             if (isArmed()) driver.press(answer);
@@ -204,7 +208,7 @@ private:
         std::set<std::string> errors;
         for (std::string line; std::getline(log, line);)
             if (const auto tag = line.find(" E: "); tag != std::string::npos) errors.insert(line.substr(tag + 4));
-        // The build does not contain all levels.
+        // The map logs this error for each level that is not part of the build.
         std::erase_if(errors, [](const std::string& error) { return error.ends_with("not found, use #2"); });
         EXPECT_EQ(errors, std::set<std::string>());
     }
@@ -216,7 +220,7 @@ private:
     }
 
     std::deque<std::string> trace_;
-    std::string awaited_; // playUntil() waits for a log line that begins with this text
+    std::string awaited_; // the beginning of the log line that playUntil() waits for; empty when the line has been logged
     std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
 };
 
@@ -238,6 +242,7 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     });
 }
 
+// Leaves a level in the middle of an effect. The next level must end exactly as if no level had been played before.
 TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotDisturbNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());

@@ -8,7 +8,8 @@ using namespace hollyfen;
 
 static bool cardDraws = false;
 
-// Replaces OpenGL's glGetString(), to simulate a graphics card.
+// Replaces OpenGL's glGetString(). If `cardDraws` is true, the game uses its drawing code for graphics cards, although the test
+// uses software rendering.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
@@ -23,7 +24,8 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
     driver.run(0.5); // after this time, many pieces are bursting, flying and falling
-    // The extra frame moves texts to whole pixels.
+    // Draw an extra frame, which shifts texts that have stopped moving to whole pixels. Otherwise, the two compared frames would
+    // differ.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);

@@ -19,7 +19,8 @@ using namespace hollyfen;
 
 namespace {
 
-// This field has a possible move with tomatoes (4), but no peppers (1).
+// The tomatoes (4) always allow another move, so the game never shuffles the pieces. There are no peppers (1), so that tests can
+// add and count them.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -112,7 +113,7 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
-    // The climbing bug completes a line of peppers that contains the cherry bomb.
+    // The bug climbs into the row of the cherry bomb. This creates a line of three peppers, which is collected in the same turn.
     Garden testLevel(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     testLevel.move();
     EXPECT_GE(testLevel.count("1"), 2);
@@ -121,7 +122,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
 
 TEST_F(Hazards, CherryBombsOutsideFieldAreNotCounted) {
     Garden testLevel(with(garden, 2, 0, "81 84 81"));
-    rt::make<CherryBombBall>(); // a bomb outside the field
+    rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = testLevel.piece<CherryBombBall>(2, 0);
     bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
@@ -156,11 +157,11 @@ TEST_F(Hazards, InsectClimbsUnlessBlocked) {
     struct Case {
         const char *pieces, *overlays; // codes in the bug's column, from top to bottom; 91 is the bug
         int rowAfterOneMove;           // the bug's row after the first move
-        int attacksAfter;              // moves until the bug takes all remaining moves; 0: never
+        int attacksAfter;              // number of moves until the bug takes all remaining moves; 0: the bug never does
     };
     const Case table[] = {
         {"91", "0", 0, 2},          // the bug starts in the top cell and waits for one turn
-        {"- 91", "0", 1, 2},        // the bug starts in the top cell, which is in row 1
+        {"- 91", "0", 1, 2},        // the column has no cell in row 0, so the bug is already at the top
         {"3 - 91", "0", 0, 2},      // the bug climbs over a missing cell
         {"3 602 91", "0", 1, 3},    // the bug climbs past a chrysalis
         {"3 501 91", "0", 2, 0},    // goo stops the bug
@@ -183,16 +184,16 @@ TEST_F(Hazards, InsectClimbsUnlessBlocked) {
 TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
     struct Case {
         const char* quota;
-        std::vector<std::pair<int, int>> turns; // for each turn: used moves, bugs on the field
+        std::vector<std::pair<int, int>> turns; // for each turn: number of moves used so far, number of bugs on the field
         std::vector<int> made;                  // number of bugs that must be created in each turn
     };
     const Case table[] = {
         {R"("min": 2)", {{1, 0}, {2, 1}, {3, 2}, {4, 3}}, {2, 1, 0, 0}},
         {R"("period": 3)", {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 5}}, {0, 0, 1, 0, 0, 1}},
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
-        // Buying moves lowers the number of used moves from 2 to 1.
+        // After the second turn, the player buys moves, which lowers the number of used moves.
         {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}},
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // an insect took 20 moves in one turn
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // an insect has taken 20 moves at once, which counts as only one turn
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden testLevel(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
@@ -214,7 +215,8 @@ TEST_F(Hazards, NewInsectStartsToClimbAfterTheNextMove) {
     const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
     Garden testLevel(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
     testLevel.move();
-    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL) << "the bug must replace this vegetable and not the cherry bomb";
+    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL)
+        << "the bug must replace this vegetable, because a cherry bomb cannot become a bug";
     EXPECT_EQ(testLevel.type(4, 3), 3);
     testLevel.move();
     EXPECT_EQ(testLevel.subtype(4, 2), BaseBall::BUG_BALL);
@@ -235,7 +237,7 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
-    match("603", BallType::WORM, 3); // butterflies are collected
+    match("603", BallType::WORM, 3); // these pieces are already butterflies, so all three are collected
 }
 
 TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
@@ -306,7 +308,7 @@ TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
     EXPECT_EQ(testLevel.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
-// A landing web may block the last possible move.
+// The turn must not end before all webs have landed, because they may block the last possible move.
 TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     Garden testLevel(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
     testLevel.startMove();
@@ -370,7 +372,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
-        // The snow may leave the player no move. The test calls act() instead.
+        // Calls act(), as the game does after each move. The test makes no real moves, because the snow may block all of them.
         testLevel.main->gdata->getSnowballMachine()->act([&] { ++reports; });
         testLevel.run(1.5);
         EXPECT_EQ(reports, 1);
@@ -384,7 +386,7 @@ TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
     const BallPtr held = testLevel.cell(2, 0).ball();
     testLevel.cell(2, 0).setSnow(1);
     testLevel.cell(2, 1).clearFromBall();
-    // The goo keeps other pieces from sliding into the empty cell.
+    // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
     for (const int column : {1, 3}) testLevel.field().addBall(column, 0, BallType::GOO);
     testLevel.move();
     EXPECT_EQ(testLevel.cell(2, 1).ball(), held);
@@ -396,7 +398,7 @@ TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden testLevel(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *testLevel.main->gdata->getSandWorm();
-    // Returns the worm's largest distance from its victim, in cells.
+    // The worm circles around the piece that it will eat. Returns the largest distance between the worm and this piece, in cells.
     const auto distance = [&] {
         testLevel.run(1);
         double farthest = 0;
@@ -422,9 +424,10 @@ TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
 TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
     struct Case {
         const char* name;
-        // Changes the field while the worm circles around the top left piece.
+        // Changes the field after the second move. At this time, the worm circles around its victim, the piece in the top left
+        // cell.
         std::function<void(Garden&)> change;
-        std::vector<std::string> meals; // cell where the worm eats after moves 3 to 6; empty: none
+        std::vector<std::string> meals; // cell where the worm eats after each of the moves 3 to 6; empty: the worm eats nothing
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& testLevel) {

@@ -15,7 +15,7 @@ namespace {
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
-    // Returns settings with which each flask or box changes three pieces.
+    // Returns the settings of a level in which each flask or box of this type changes three pieces when it breaks.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }
@@ -73,7 +73,7 @@ TEST_F(Ingredients, NoMorePepperboxesAppearThanTheLevelRequires) {
                         keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 2);
-    for (int pull = 0; pull < 40; ++pull) { // lets a pepperbox fall by one row
+    for (int pull = 0; pull < 40; ++pull) { // each time, removes the lowest piece below a pepperbox, so that the pepperbox falls
         const auto cells = testLevel.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());

@@ -10,6 +10,7 @@ class LeavingALevel : public SteppedApp, public testing::WithParamInterface<int>
 
 namespace {
 
+// Returns a text with the field at the end of the level and the number of frames that the level took.
 std::string playToTheEnd(TestLevel& testLevel) {
     for (testLevel.settle(); !testLevel.hasEnded() && !testing::Test::HasFailure(); testLevel.settle())
         EXPECT_TRUE(testLevel.makeGoodMove());
@@ -18,6 +19,7 @@ std::string playToTheEnd(TestLevel& testLevel) {
 
 } // namespace
 
+// Leaves a level at a random moment, for example while bombs explode. The next level must always end in the same way.
 TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},

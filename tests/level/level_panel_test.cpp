@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // the first level is still loading the friends' pictures
+    open({}); // opens a second level while the first level is still loading the pictures of the friends
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -263,7 +263,7 @@ TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
-        driver.run(0.1); // the game plays the same sound only once in 1/60 s
+        driver.run(0.1); // needed because the game plays the same sound only once in 1/60 s
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << "match " << step << " of the move";
@@ -282,7 +282,7 @@ TEST_F(LevelPanelTest, PanelOfBonusRoundIsCentredAfterAResize) {
 }
 
 TEST_F(LevelPanelTest, LeavingTheLevelEndsTheBonusRound) {
-    // 1 s: during the announcement; 2.4 s: between the announcement and the first bomb.
+    // Leaves the level while the bonus round is announced, or after the announcement but before the first bomb appears.
     for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);
         open({});

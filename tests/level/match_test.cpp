@@ -7,7 +7,7 @@ using namespace hollyfen;
 
 namespace {
 
-// Returns a field with tomatoes at '#' and no other matches.
+// Returns a field with a tomato at each '#' of the drawing. The other pieces do not match each other.
 std::string tomatoesAt(const std::string& drawing) {
     std::string picture;
     const int others[] = {1, 2, 3, 5, 6};
@@ -23,7 +23,7 @@ const std::string nothing = "........\n";
 struct Shape {
     const char* name;
     std::string drawing;
-    std::vector<std::string> matches; // expected log lines about matches
+    std::vector<std::string> matches; // expected log lines about the matches, in the order in which the game finds them
     std::string transform;            // expected log line about the special piece that the match creates; empty: none
 };
 

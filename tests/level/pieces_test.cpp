@@ -62,8 +62,8 @@ TEST_F(Pieces, InsectChangedByAPotionIsNotCountedAsCollected) {
 TEST_F(Pieces, ShortSwipeIsIgnored) {
     struct Case {
         rt::Point way;        // how far the finger moves, in pixels of the field
-        const char* onTheWay; // reported swipe direction while the finger is down; empty: none
-        const char* atTheEnd; // reported swipe direction when the finger is up; empty: none
+        const char* onTheWay; // swipe direction that the piece has reported before the finger is lifted; empty: no swipe
+        const char* atTheEnd; // swipe direction that the piece has reported after the finger was lifted; empty: no swipe
     };
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
@@ -96,7 +96,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     EXPECT_EQ(heard, "") << "a piece that has fallen since it was touched must not report a swipe";
 }
 
-// A cauldron consists of a main piece and three parts.
+// A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
 TEST_F(Pieces, PartLeftOverFromRemovedCauldronDoesNotActAsCauldron) {
     TestLevel testLevel(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = testLevel.cell(4, 4).ball();

@@ -10,7 +10,7 @@ using namespace hollyfen;
 
 namespace {
 
-// A special piece that explodes in a line of three tomatoes.
+// Describes a special piece that explodes because it is part of a line of three tomatoes.
 struct Power {
     const char* name;
     const char* piece; // code of the special piece
@@ -25,7 +25,7 @@ const Power powers[] = {
     {"SuperTomatoClearsThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
-// Returns a field with a vertical line: the special piece and two tomatoes.
+// Returns a field in which the special piece and two tomatoes form a vertical line.
 std::string lineAround(const Power& power) {
     const int top = std::clamp(power.row - 1, 0, 5);
     std::string codes;
@@ -42,7 +42,7 @@ TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     TestLevel testLevel(lineAround(power));
     testLevel.field().lockField();
     testLevel.field().searchForMatches();
-    testLevel.run(1.1); // every explosion takes less than 1.1 s
+    testLevel.run(1.1); // the pieces are collected when the animation of the explosion has ended, after less than 1.1 s
     std::vector<std::string> collects = testLevel.logged("collect");
     collects.resize(std::min(collects.size(), std::size_t(power.collected)));
     EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));

@@ -31,17 +31,18 @@ constexpr const char* evenChances = R"({"1": 1, "2": 1, "3": 1, "4": 1, "5": 1, 
 TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     struct Case {
         int score;
-        // `weights`: how often each vegetable falls into the field, one digit each.
+        // `weights` contains one digit for each vegetable. Vegetables with a higher digit fall into the field more often.
         const char *targets, *chances, *weights;
     };
-    // Number of more frequent vegetables: 1 up to score 100, 2 up to 200, then 3.
+    // Up to a score of 100, one kind of vegetable becomes more frequent. Up to 200, two kinds do, and above 200, three kinds.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // higher weights: pepper and watermelon (targets), melon
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // higher weights: pepper and melon (targets), tomato
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // Higher weights: melon (target) and pepper. The random choice never takes the last vegetable.
+        // Melon (the target) and one random vegetable get higher weights. Only pepper can be chosen here, because the game never
+        // chooses the last vegetable in its list.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

@@ -32,7 +32,7 @@ struct LevelResultsTest : WidgetScreen {
 TEST_F(LevelResultsTest, WinIsSentToServerAfterTheLastStarAppears) {
     struct Case {
         int score, stars;
-        double report; // seconds between the opened dialog and the report of the win
+        double report; // seconds from the moment when the dialog is fully open until the win is reported
     };
     for (const auto& [score, stars, report] : {Case{149, 1, 0.7}, {150, 2, 0.95}, {200, 3, 1.2}}) {
         SCOPED_TRACE(score);

@@ -13,6 +13,7 @@
 
 using namespace hollyfen;
 
+// Plays a level in the real game, including the screens before and after the level.
 class LevelScreenTest : public GameTest {
 protected:
     LevelPlayer player;
@@ -64,7 +65,7 @@ TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
     EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
 }
 
-// A win is reported only when the results dialog opens.
+// The results dialog reports the win to the server. This dialog would never open if the player could start another level first.
 TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
     open(levelWith(threeTomatoes, 3));
     player.make({2, 5, true});
@@ -77,13 +78,16 @@ TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
     EXPECT_TRUE(Display::isMap());
 }
 
-// The special piece (22) must not explode after the win.
+// When the banner "Level complete" appears, a special piece is still on the field. This piece must not explode, because the game
+// closes the level without waiting for explosions.
 TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     runUntil([] { return !LevelPlayer::hasLevel(); });
 }
 
+// The countdown must stop when the player quits. If the time ran out before the retry dialog opens, the loss would be reported
+// twice.
 TEST_F(LevelScreenTest, QuittingInTheLastSecondSendsOnlyOneLossToServer) {
     rt::Value record = levelWith(quietField, 9);
     record.set("type", "time");
@@ -101,7 +105,7 @@ TEST_F(LevelScreenTest, QuittingInTheLastSecondSendsOnlyOneLossToServer) {
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
 
-// At this window size, the settings buttons cover a corner of the field.
+// At this window size, the settings buttons cover a corner of the field. A tap there must not pour the potion.
 TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
     rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);

@@ -13,7 +13,8 @@ using namespace hollyfen;
 
 namespace {
 
-// This field contains only peppers, pumpkins and melons.
+// This field contains only peppers, pumpkins and melons, and no other vegetables fall in. The tests add the vegetables that a
+// basket, cauldron or pizza needs.
 const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 3 6\n"
                         "6 1 3 6 1 3 6 1\n"
@@ -26,7 +27,7 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
 struct BasketsAndCauldrons : SteppedApp {
     std::unique_ptr<TestLevel> testLevel;
 
-    // Opens a level with a basket, cauldron or pizza at column 1, row 3.
+    // Opens a level with a basket, cauldron or pizza at column 1, row 3. The level does not end when this storage is full.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
@@ -37,6 +38,7 @@ struct BasketsAndCauldrons : SteppedApp {
         testLevel = std::make_unique<TestLevel>(with(bed, 1, 3, std::to_string(code)), record);
         return dynamic_cast<Kind&>(*testLevel->cell(1, 3).ball());
     }
+    // Makes a move that completes a line of three in row 2, directly above the basket, cauldron or pizza.
     void matchAbove(int vegetable) {
         for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) testLevel->field().addBall(column, row, vegetable);
         testLevel->swipe(3, 1, 0, 1);
@@ -77,8 +79,8 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
 TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
     struct Case {
         const char* name;
-        std::vector<int> columns; // the booster removes these pieces from the row above the basket
-        int left;                 // number of missing tomatoes after the booster; at first 9
+        std::vector<int> columns; // columns in which the booster removes a piece, in the row above the basket
+        int left;                 // number of tomatoes that the basket still needs afterwards; at first, the basket needs 9
     };
     for (const Case& c :
          {Case{"one adjacent tomato", {1}, 8}, Case{"two adjacent tomatoes", {1, 2}, 7},
@@ -108,7 +110,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         int bomb;     // code of the special piece that explodes beside the basket
         bool snow;    // true if snow covers the basket
         bool rocking; // true if the basket is still rocking after an earlier explosion
-        int left;     // number of missing tomatoes after the explosion; at first 2
+        int left;     // number of tomatoes that the basket needs after the explosion; before, it needed 2
     };
     const Case cases[] = {
         {"the basket loses all tomatoes", 21, false, false, 5},
@@ -121,7 +123,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
-        // Only the T bomb (41) hits this tomato.
+        // Of all bombs in the table, only the T bomb (code 41) hits this tomato.
         testLevel->field().addBall(1, 2, BallType::TOMATO);
         testLevel->cell(1, 3).setSnow(c.snow);
         testLevel->field().lockField();
@@ -137,7 +139,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
 
 TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
-    // The T bomb (44) explodes in the match that fills the basket.
+    // Put a T bomb beside the basket. The match that fills the basket contains this bomb, so the bomb explodes in the same turn.
     testLevel->field().addBall(2, 3, 44);
     testLevel->field().addBall(2, 2, BallType::TOMATO);
     testLevel->field().addBall(2, 4, BallType::MELON);
@@ -310,13 +312,14 @@ TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {
         record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
+        // The player pours the potion `tenths` tenths of a second after the countdown has reached 1.
         for (int tenths = 0; tenths < 20; ++tenths) {
             SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
             testLevel.reset();
             testLevel = std::make_unique<TestLevel>(with(quietField, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*testLevel->cell(1, 3).ball()));
-            // A win makes this bomb explode.
+            // If the player wins, this bomb explodes before the level ends.
             testLevel->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB);
             testLevel->tap(1, 3);
             while (testLevel->level().gdata->timeLeft() > 1) testLevel->run(0.1);

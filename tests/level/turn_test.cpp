@@ -48,7 +48,7 @@ TEST_F(Turn, SwapWithoutAMatchIsReverted) {
 TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
     TestLevel testLevel(quietField);
     const auto selected = [&] { return testLevel.field().selectedBall; };
-    // None of these taps selects a neighbour of the last piece.
+    // Taps a piece, the same piece again, a piece two cells away, and a diagonal neighbour of that piece.
     for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) {
         testLevel.press(column, row);
         EXPECT_EQ(selected(), testLevel.cell(column, row).ball());
@@ -68,10 +68,10 @@ TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
 TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     TestLevel testLevel(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
     testLevel.press(2, 5);
-    testLevel.press(7, 0); // leaves hold this piece
+    testLevel.press(7, 0); // ignored, because leaves hold this piece
     testLevel.press(2, 6);
     EXPECT_FALSE(testLevel.isOpen());
-    testLevel.press(6, 6); // the field is locked
+    testLevel.press(6, 6); // ignored, because the field is locked
     testLevel.settle();
     testLevel.field().click(*testLevel.cell(6, 6).ball(), true, 0, 1);
     EXPECT_FALSE(testLevel.isOpen());
@@ -87,7 +87,7 @@ TEST_F(Turn, PieceBesideAMatchCountsTwiceTowardsTarget) {
     testLevel.swipe(0, 3, 0, 1);
     testLevel.run(0.2);
     const auto value = [&](int column, int row) { return testLevel.cell(column, row).ball()->extraValue(); };
-    EXPECT_EQ(value(1, 5), 2) << "a piece that touches two cells of the match must gain 2";
+    EXPECT_EQ(value(1, 5), 2) << "this piece must gain 2, because it touches two cells of the match";
     EXPECT_EQ(value(2, 5), 1);
     EXPECT_EQ(value(1, 3), 0);
     EXPECT_EQ(testLevel.cell(1, 3).ball()->extraValuePermanent(), 1)
@@ -115,7 +115,7 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
 
 // While the game is in the background, timers continue, but animations stand still.
 TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
-    // The move creates a super melon, or lets two L bombs explode.
+    // In the first round, the move creates a super melon. In the second round, the move lets two L bombs explode.
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));
@@ -158,7 +158,7 @@ TEST_F(Turn, BreakingGlassUncoversRichSoil) {
 }
 
 TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
-    // The cherry bomb (84) and the tomato under a web (81) must stay.
+    // The cherry bomb and the tomato under a web must stay in their cells.
     const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
     TestLevel testLevel(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
     testLevel.settle();
@@ -176,7 +176,8 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     EXPECT_TRUE(testLevel.isOpen());
 }
 
-// The game prepares a shuffle if the last move leaves no possible move.
+// If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
+// pieces must get this order.
 TEST_F(Turn, PreparedShuffleIsUsedWhenPlayerBuysMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(quietField);
@@ -242,7 +243,7 @@ TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
 }
 
 TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
-    // The game recreates a field that allows no move.
+    // With these pieces, no move is possible. So the game rejects each field that it creates for the start of the level.
     TestLevel testLevel(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : testLevel.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
@@ -250,6 +251,7 @@ TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
     EXPECT_EQ(testLevel.type(1, 1), BallType::STORAGE_PART);
 }
 
+// The tutorial may request a hint while moves are still blocked, because collected pieces are flying to their counters.
 TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
     TestLevel testLevel(threeTomatoes);
     testLevel.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &testLevel.field(), [&] {

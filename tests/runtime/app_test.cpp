@@ -12,7 +12,7 @@
 
 using namespace rt;
 
-// During device sleep, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops.
+// The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops.
 static int hung = 0, slept = 0; // simulated duration of a slow call and of a device sleep, in seconds
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));
@@ -28,7 +28,7 @@ struct GameLoop : SteppedApp {
     auto tell(const char* text) {
         return [this, text] { told += text; };
     }
-    // Sends a request that fails immediately. The failure is reported like a response.
+    // Sends a request that fails immediately, because the game is offline. The failure is reported like any other response.
     void answer() {
         http().setOnline(false);
         http().get("http://localhost/", forever(), [this](const HttpResult&) { told += "answer "; });
@@ -63,6 +63,7 @@ TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
+// After the device has slept, the game must behave as if it had been in the background, even if it is still loading.
 TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
     rt::clock().tween(forever(), 1).to(place, 60);
@@ -79,7 +80,8 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     EXPECT_DOUBLE_EQ(place, 2);
 }
 
-// The game saves when it enters and leaves the background. Saving takes 12 s.
+// The game saves the player's progress when it goes to the background and when it returns. In this test, saving takes 12 seconds
+// each time.
 TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     int frames = 0, returns = 0;
     for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
@@ -93,6 +95,8 @@ TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     hung = 0;
 }
 
+// The test sends a new request after each response. It ends when five responses have arrived between one game step and the
+// next.
 TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),
         quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });

@@ -37,7 +37,7 @@ protected:
 
 TEST_F(ArmatureTest, AnimationWithTwoLoopsSendsOneCompletionEvent) {
     EXPECT_TRUE(snail_->play("CRAWL"));
-    // CRAWL also starts the animation BLINK of the eyes, a separate armature.
+    // The eyes are a separate armature. The snail's animation CRAWL also starts the animation BLINK of the eyes.
     EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");
     run(3.9);
     EXPECT_EQ(told_, "again ");
@@ -46,7 +46,7 @@ TEST_F(ArmatureTest, AnimationWithTwoLoopsSendsOneCompletionEvent) {
     EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // the snail stays in the last pose of CRAWL
     snail_->play("IDLE");
     run(5);
-    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever
+    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever, so it never reports its end
     snail_->play("IDLE", 1);
     run(1);
     EXPECT_TRUE(told_.ends_with("IDLE "));
@@ -59,7 +59,7 @@ TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
     snail_->play("CRAWL", 1);
     run(2);
     EXPECT_EQ(told_, "CRAWL ");
-    run(0.01); // a missing animation must also report its end
+    run(0.01); // there is no animation MISSING, but its end must be reported, because the caller may wait for this event
     EXPECT_EQ(told_, "CRAWL MISSING ");
     EXPECT_FALSE(snail_->playing());
 }
@@ -87,11 +87,11 @@ TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureAttachedToABone) {
     avatar->setScale(2);
     snail_->bonePicture("shell")->dispose();
     snail_->setBonePicture("shell", avatar);
-    EXPECT_EQ(snail_->indexOf(*avatar), 1); // the avatar takes the shell's place between the body and the eyes
+    EXPECT_EQ(snail_->indexOf(*avatar), 1); // like the shell before, the avatar is in front of the body and behind the eyes
     run(0.1);
     EXPECT_NEAR(avatar->x(), -6, 1e-9);
     EXPECT_NEAR(avatar->scaleX(), 2, 1e-9);
-    snail_->setBonePicture("nobody", avatar); // there is no bone with this name
+    snail_->setBonePicture("nobody", avatar); // does nothing, because there is no bone with this name
 }
 
 TEST_F(ArmatureTest, ReplacingASkeletonDoesNotChangeExistingArmatures) {

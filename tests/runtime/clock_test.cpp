@@ -20,7 +20,8 @@ protected:
     auto tell(std::string text) {
         return [this, text] { told += text; };
     }
-    // Runs `last` game steps and returns their callbacks, for example "1start " for step 1.
+    // Runs `last` game steps. Returns the number of each step in which callbacks have run, followed by the texts that they have
+    // added to `told`.
     std::string stepsUntil(int last) {
         std::string log;
         for (int i = 1; i <= last; ++i) {
@@ -42,6 +43,7 @@ TEST_F(TweensAndTimers, TweensCompleteBeforeTimersOfTheSameGameStep) {
     EXPECT_EQ(thing.place, 10);
 }
 
+// The tween must start at the same time, whether it is created before or after the clocks advance in a game step.
 TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
@@ -127,7 +129,7 @@ TEST_F(TweensAndTimers, CallbackCanRemoveItsOwnTweenOrTimer) {
 TEST_F(TweensAndTimers, DelayedTweenReadsStartValueAfterDelay) {
     rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(tell("start"));
     steps(6);
-    thing.place = 1e9; // with this start value, start + (0.3 - start) is not exactly 0.3
+    thing.place = 1e9; // a start value so large that, because of rounding, start + (end - start) differs from the end value
     EXPECT_EQ(stepsUntil(6), "1start ");
     EXPECT_EQ(thing.place, 0.3);
 }
@@ -145,7 +147,7 @@ TEST_F(TweensAndTimers, RepeatedTweenCanAlternateItsDirection) {
 
 TEST_F(TweensAndTimers, NewerTweenOverridesOlderTween) {
     rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
-    // The second tween starts at 1, where the first tween has moved `place`.
+    // In the first game step, the first tween changes `place` from 0 to 1. The second tween then starts at 1.
     Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29);
     steps(10);
     EXPECT_DOUBLE_EQ(thing.place, -9);

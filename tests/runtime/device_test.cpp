@@ -42,7 +42,7 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().systemServices->alertButtons().empty());
-    // The first tap closed the alert. The second tap sent two events.
+    // Only the second tap on "Later" has reached the game, because the first tap has closed the alert. Each tap sends two events.
     EXPECT_EQ(before, 2);
 }
 

@@ -39,7 +39,7 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
 
     show<Quad>("other", *list, 10, 10);
     takeHeard();
-    list->add(row); // `row` is already in the list and only moves to the front
+    list->add(row); // `row` is already in the list, so add() only moves `row` in front of the other child
     EXPECT_EQ(list->indexOf(*row), 1);
     EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
 
@@ -77,7 +77,7 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
 TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
     a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
-    b->add(a); // during this call, the listener adds `b` to `a`
+    b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
@@ -94,7 +94,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
         seen = quad;
         quad->on("tap", forever(), [raw = quad.get()] {
             raw->removeFromParent(true);
-            raw->setAlpha(0.5); // the object still exists
+            raw->setAlpha(0.5); // must be allowed, because the object still exists
         });
     }
     seen.lock()->dispatch("tap");
@@ -112,7 +112,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     outer->setRotation(std::numbers::pi / 4);
     inner->setRotation(-std::numbers::pi / 4);
     inner->setScaleX(-2);
-    const Rect box = quad->boundsIn(stage()); // the two rotations cancel each other out
+    const Rect box = quad->boundsIn(stage()); // the two rotations cancel each other out, so the quad is upright on the stage
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
@@ -140,7 +140,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
         EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
-// Covers the stage and receives all touches, except in a square hole.
+// An object that covers the stage and receives all touches, except in a square hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}
@@ -193,7 +193,7 @@ TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     stage().touch(1, TouchPhase::Began, {10, 10});
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
-    stage().touch(1, TouchPhase::Moved, {10, 10}); // the finger no longer touches the screen
+    stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored, because the finger no longer touches the screen
     EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
     stage().touch(0, TouchPhase::Hover, {10, 10});
     stage().touch(0, TouchPhase::Hover, {210, 10});

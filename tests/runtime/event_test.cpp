@@ -102,7 +102,7 @@ TEST(Dispatcher, DispatcherCanBeDestroyedDuringDispatch) {
     dispatcher->on("x", forever(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
-        // This lambda's captures must outlive the dispatcher.
+        // The dispatcher has been destroyed, but the variables that this lambda has captured must still exist.
         heard += std::to_string(witness.use_count());
     });
     dispatcher->on("x", forever(), [&] { heard += "never"; });

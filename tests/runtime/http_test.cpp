@@ -17,7 +17,8 @@ using namespace rt;
 
 static bool trustsAnybody = false;
 
-// Replaces libcurl's curl_easy_init(), to accept the self-signed certificate of TlsServer.
+// Replaces libcurl's curl_easy_init(). If `trustsAnybody` is true, libcurl does not check certificates, so that it accepts the
+// self-signed certificate of TlsServer.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
     CURL* const easy = real();
@@ -26,7 +27,7 @@ extern "C" CURL* curl_easy_init() {
     return easy;
 }
 
-// Simulates a DNS server that needs 20 seconds to look up "hotel.test".
+// Replaces getaddrinfo() of the C library, to simulate a DNS server that needs 20 seconds to look up "hotel.test".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     if (name && std::strcmp(name, "hotel.test") == 0) std::this_thread::sleep_for(std::chrono::seconds(20));
@@ -35,7 +36,7 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 namespace {
 
-// An HTTPS server with a self-signed certificate and a fixed response.
+// An HTTPS server with a self-signed certificate. It sends the same response to every request.
 class TlsServer {
 public:
     explicit TlsServer(const std::string& answer) {
@@ -56,8 +57,8 @@ public:
         X509_free(certificate);
         EVP_PKEY_free(key);
         BIO_set_accept_bios(listener_, BIO_new_ssl(context_, 0));
-        BIO_do_accept(listener_); // the first call only binds a port
-        // A client may close the connection. Writing must not end the process.
+        BIO_do_accept(listener_); // the first call only binds a port and does not wait for a connection
+        // If a client rejects the certificate, it closes the connection. Writing to this connection must not end the process.
         std::signal(SIGPIPE, SIG_IGN);
         thread_ = std::thread([this, answer] {
             while (BIO_do_accept(listener_) > 0) {
@@ -101,7 +102,7 @@ struct HttpTest : SteppedApp {
     ~HttpTest() override { trustsAnybody = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
-    // True if the last request reached a server. Works only with HttpRequest::once.
+    // True if the last request has connected to a server. Set only for requests that are never retried (see HttpRequest::once).
     bool left = false;
     auto keep() {
         return [this](const HttpResult& result) { results.push_back(result); };
@@ -183,7 +184,7 @@ TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
     const std::string address = safe.url("/?token=secret");
     const HttpResult stranger = fetch({.url = address});
     EXPECT_TRUE(stranger.unsent);
-    // The error must say what is wrong with the certificate.
+    // The error must say what is wrong with the certificate. libcurl's general message is not enough.
     EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION));
     EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
     trustsAnybody = true;
@@ -198,7 +199,7 @@ TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
     });
     trustsAnybody = true;
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
-    sleep(2); // the server may have closed the idle connection
+    sleep(2); // after this time, the server may have closed the idle connection, so the game must open a new connection
     EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
@@ -233,7 +234,7 @@ TEST_F(HttpTest, CancelledRequestDoesNotCallItsCallback) {
         http().get(server.url("/"), &closed, keep());
     }
     while (server.requests() < 3) usleep(1000);
-    usleep(50'000); // the responses arrive, but the game does not process them yet
+    usleep(50'000); // by now, the responses have arrived, but the game has not processed them yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);

@@ -23,7 +23,7 @@ protected:
         std::filesystem::remove_all(folder_);
     }
 
-    // Writes `svg` into "Broken.svg" from line 2 on, and loads this file.
+    // Creates a layout file "Broken.svg" that contains `svg`, and loads this layout. `svg` begins on the second line of the file.
     LayoutPtr loadText(const char* svg) {
         std::filesystem::create_directories(folder_);
         std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n"
@@ -44,7 +44,7 @@ const LayoutChild& child(const Layout& layout, std::string_view name) {
     return none;
 }
 
-// Returns the bounds of the painted pixels, accurate to half a unit.
+// Returns the bounds of the painted pixels, accurate to half a unit of the drawing.
 Rect painted(const Layout& layout, int frame) {
     constexpr int margin = 20, scale = 2;
     const Rect area = layout.bounds(frame).grown(margin);
@@ -90,7 +90,7 @@ TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
 
     EXPECT_EQ(button.classPath, "ui.clips::SignButton");
     EXPECT_EQ(button.baseClass, "ui.clips::BaseButton");
-    EXPECT_EQ(button.x, 300); // the centre of the button; its left edge is at 190
+    EXPECT_EQ(button.x, 300); // x of the button's centre, which is the origin of its drawing; the left edge is at 190
     EXPECT_EQ(button.layout->frameLabel(1), "");
     EXPECT_EQ(button.layout->frameLabel(2), "down");
     const LayoutChild& mirrored = notice->children(0).back();
@@ -127,7 +127,7 @@ TEST_F(LayoutTest, ErrorContainsLineOfInvalidElement) {
         <image inkscape:label="b" href="Broken.svg"/>
         <rect inkscape:label="c" width="5" height="5"/>)");
     ASSERT_TRUE(half);
-    EXPECT_EQ(half->children(0).size(), 1U); // the first two elements are invalid
+    EXPECT_EQ(half->children(0).size(), 1U); // the first two elements are invalid, so only the third becomes a child
     EXPECT_NE(log_.find("Broken.svg:3"), std::string::npos) << log_;
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     EXPECT_FALSE(loadLayout("../Broken"));

@@ -13,7 +13,8 @@ using namespace rt;
 
 static bool losesRenderTargets = false;
 
-// Replaces OpenGL's glGetString(), to simulate a driver that may lose textures.
+// Replaces OpenGL's glGetString(). If `losesRenderTargets` is true, the game expects that the graphics driver may lose the
+// contents of textures.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return losesRenderTargets && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
@@ -26,7 +27,7 @@ constexpr int width = 320, height = 240;
 class Rendering : public testing::Test {
 protected:
     void SetUp() override {
-        // With a running clock, the renderer redraws everything once a second.
+        // Stop the wall clock, so that the renderer does not redraw everything once a second during a test.
         steps::driveWallClock(true);
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
@@ -144,7 +145,7 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     show(make<Quad>(50, 50))->setAlpha(0);
     show(make<Quad>(50, 50))->setVisible(false);
     show(make<Quad>(50, 50), -60);
-    // Rows inside the clip rectangle must not need another draw call.
+    // The rows of this list lie completely inside the clip rectangle, so they must not need another draw call.
     const auto list = show(make<Sprite>(), 0, 100);
     list->setClip(Rect{0, 0, 100, 100});
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
@@ -153,7 +154,7 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     EXPECT_EQ(renderer().counts().quads, 53);
     EXPECT_EQ(renderer().counts().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
-    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects
+    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
     expectColor(at(shot(), 2, 2), 0x123456, "the picture that covers the screen");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
 }
@@ -207,7 +208,7 @@ TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
         group->freeze(false);
         const Bitmap before = shot();
         group->freeze();
-        shot(); // the group's texture becomes sharp in the second frame
+        shot(); // draws an extra frame, because the group's texture is sharp only if the group has not moved since the last frame
         const Bitmap frozen = shot();
         EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
             << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
@@ -235,7 +236,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     expectColor(at(before, 238, 68), 0x00ffff, "the second quad in the texture");
     expectColor(at(before, 238, 38), 0x804020, "beside the two quads");
 
-    frozen->childAt(0)->setX(200); // a frozen group must not show this change
+    frozen->childAt(0)->setX(200); // must have no visible effect, because the frozen group is drawn from its texture
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
     frozen->setScale(2);
@@ -288,7 +289,7 @@ TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
 }
 
 TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
-    // An ASTC file with 6 x 4 pixels, in two blocks of one colour each.
+    // An ASTC file with 6 x 4 pixels: a header, then two blocks of 4 x 4 pixels. Each block has only one colour.
     std::string file("\x13\xab\xa1\x5c\x04\x04\x01\x06\0\0\x04\0\0\x01\0\0", 16);
     for (const char* color : {"\0\0\x80\x80\0\0\xff\xff", "\xff\xff\x80\x80\0\0\xff\xff"})
         file.append("\xfc\xfd\xff\xff\xff\xff\xff\xff", 8).append(color, 8);
@@ -343,7 +344,7 @@ TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
-        // Only a mask on a group needs an intermediate texture.
+        // Each object is a group of two pictures, because only a mask on a group needs an intermediate texture.
         const auto one = crowd->add(make<Sprite>());
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
         if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));

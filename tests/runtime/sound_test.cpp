@@ -28,12 +28,13 @@ struct SoundTest : SteppedApp {
         sound().setFolder(storage().root() + "/sound");
     }
 
-    // Makes SDL write all sound into a pipe, which the test reads.
+    // Makes SDL write all sound into a pipe. The test then takes the role of a sound server by opening, reading and closing the
+    // pipe.
     void useServers() {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
-        SDL_InitSubSystem(SDL_INIT_EVENTS); // usually done by the game window
+        SDL_InitSubSystem(SDL_INIT_EVENTS); // needed because these tests do not open a game window, which would do this
         nextServer();
     }
     void nextServer() const {
@@ -80,14 +81,15 @@ TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
     nextServer();
     server.close();
     EXPECT_TRUE(heardBy(server));
-    sound().stopMusic(); // the game must not wait for a third sound server
+    sound().stopMusic(); // otherwise the game would now wait for a third sound server
 }
 
 // If a sound stopped abruptly, the player would hear a click.
 TEST_F(SoundTest, StoppedSoundsFadeOut) {
     useServers();
     std::ifstream server;
-    // Returns the largest drop between two samples after `stop`. An abrupt end returns 1.
+    // Calls `stop` while a sound is playing. Returns the largest difference between two successive samples, as a fraction of the
+    // sound's level.
     const auto largestFall = [&](const std::function<void()>& stop) {
         double level = 0, fall = 0;
         for (std::int16_t now = 0, last = 0; level == 0 || last != 0; last = now) {
@@ -100,7 +102,7 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
         }
         return fall / level;
     };
-    // On a busy machine, a sound may fade out in few large steps.
+    // If a sound stops abruptly, largestFall() returns 1. If the machine is busy, a sound may fade out in few large steps.
     constexpr double tornOff = 0.9;
     sound().playMusic("tone");
     server.open(pipe, std::ios::binary);
@@ -108,7 +110,7 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
     const Sound::Channel loop = sound().play("tone", 1, 0);
     const auto replace = [&] {
         sound().stop(loop);
-        std::this_thread::sleep_for(5ms); // the sound thread must handle both changes separately
+        std::this_thread::sleep_for(5ms); // so that the sound thread handles the two changes one after the other
         sound().play("tone", 0);
     };
     EXPECT_LT(largestFall(replace), tornOff);
@@ -116,7 +118,8 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
     EXPECT_LT(largestFall([] { sound().pause(); }), tornOff);
 }
 
-// A late callback would write into freed memory.
+// If the sound device called the game after the shutdown, the game would write into freed memory. The sanitizers would report
+// this.
 TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     sound().playMusic("tone");

@@ -20,8 +20,9 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// The process ends after `stepsToLive` calls of fsync(), fdatasync() and rename().
-static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync()
+// The game calls fsync(), fdatasync() and rename() when it saves. After `stepsToLive` calls, the next call ends the process, as
+// if the game were killed.
+static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
 static int stepsToLive = -1;    // -1: never end the process
 static void takeStep() {
     if (stepsToLive-- == 0) _exit(0);
@@ -41,12 +42,12 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
-// How file locks behave, for example on network file systems.
+// How file locks behave in the player's folder. Some network file systems do not support all locks.
 enum class Locks {
     Kept,          // locks work
     None,          // the file system does not support locks
-    OneKind,       // a process with a read lock cannot get a write lock
-    Refused,       // every lock fails, as on SMB
+    OneKind,       // if a process has a read lock on a file, it cannot get a write lock on this file
+    Refused,       // every lock fails, as if another computer had locked the file; SMB behaves like this
     HeldElsewhere, // the game is running on another computer, which has locked the file "running"
 };
 static Locks locks = Locks::Kept;
@@ -89,6 +90,8 @@ TEST_F(StoresTest, ReloadedDataKeepsItsTypes) {
     EXPECT_TRUE(store["user"]["seen"].isDate());
 }
 
+// A child process writes increasing numbers into two stores until it is killed. Both stores must then contain the same number,
+// and no flushed number may be lost.
 TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
@@ -118,7 +121,7 @@ TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
     }
 }
 
-// Waiting for the disk can block the game for seconds.
+// Waiting for the disk blocks the game and may take seconds, for example during a system update.
 TEST_F(StoresTest, FlushDoesNotWaitForDisk) {
     Value save = stores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
@@ -167,7 +170,7 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
-    save.set("level", 1); // the saved level 40 cannot be read now
+    save.set("level", 1); // the game cannot read the saved level 40 now, so the player begins with level 1
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -200,7 +203,7 @@ TEST_F(StoresTest, DamagedStoreDoesNotAffectOtherStores) {
     bytes.replace(photo, 4096, 4096, '\xff'); // damages one of the pages that contain the record "photo"
     storage().write("stores.db", bytes);
 
-    // Kills the game in each step of the database's repair.
+    // Starts the game several times and kills it while it repairs the database, each time one step later.
     for (int steps = 0; steps < 4; ++steps) {
         const auto dieInTheRescue = [steps] {
             stepsToLive = steps;
@@ -226,7 +229,7 @@ TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
-    std::filesystem::create_directory(log); // SQLite cannot create its log file under this name
+    std::filesystem::create_directory(log); // this folder has the name of SQLite's log file, so SQLite cannot create the file
     Value save = stores().open("save");
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
@@ -280,7 +283,7 @@ TEST_F(StoresTest, UnreadableRecordIsKeptUnderAnotherName) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// Runs as the user "nobody": "root" can write into every folder.
+// The test opens the store as the user "nobody", because "root" can write into every folder.
 TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
@@ -337,7 +340,7 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "")
-            << "saving must fail if the game has not called lockStorage()";
+            << "without lockStorage(), saving must fail, because another program may be using the folder";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
     locks = Locks::HeldElsewhere;
@@ -354,6 +357,7 @@ TEST_F(StoresTest, OtherUsersCannotReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
+// The second game uses another path to the same folder. It must notice the first game even if file locks do not work.
 TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
     std::filesystem::create_directories(folder / "own");
     std::filesystem::create_directory_symlink("own", folder / "link");
@@ -402,7 +406,8 @@ TEST_F(FilesTest, OtherUsersCannotReadDefaultStorageFolder) {
     unsetenv("XDG_DATA_HOME");
     const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
     EXPECT_EQ(rights(own), perms(0700));
-    EXPECT_EQ(rights(disk), perms(0700)) << "the folder behind the link must become private";
+    EXPECT_EQ(rights(disk), perms(0700))
+        << "the folder behind the link must become private, because it contains the player's saves";
     EXPECT_EQ(rights(named), perms(0755)) << "a folder that a test or the test driver has chosen must keep its permissions";
     EXPECT_NE(rights(own.parent_path()), perms(0700));
 }
@@ -425,7 +430,7 @@ TEST(UserDataFolder, FallsBackToHomeFolder) {
     unsetenv("XDG_DATA_HOME");
 }
 
-// Runs as another user: "root" can write into every folder.
+// The user "root" can write into every folder, so the test creates and checks the folders as another user.
 TEST_F(FilesTest, FolderWithoutWritePermissionIsDetected) {
     using std::filesystem::perms;
     std::filesystem::create_directories(folder);

@@ -96,7 +96,7 @@ TEST(Json, ErrorsContainTheLineNumber) {
 }
 
 TEST(Utf8, SortsByUtf16CodeUnits) {
-    // In UTF-16, the tomato emoji begins with a smaller number than "～".
+    // In UTF-16, the first code unit of the tomato emoji is smaller than the fullwidth tilde, so the tomato comes first.
     std::vector<std::string> texts = {"～", "б", "a", "", "🍅", "ab", "🍄"};
     std::sort(texts.begin(), texts.end(), utf8::lessUtf16);
     EXPECT_EQ(texts, (std::vector<std::string>{"", "a", "ab", "б", "🍄", "🍅", "～"}));

@@ -22,7 +22,7 @@
 
 using namespace rt;
 
-// Do not include Xlib's header: it defines common words as macros.
+// These functions belong to Xlib. They are declared here, because Xlib's header defines common words as macros.
 struct _XDisplay;
 extern "C" {
 _XDisplay* XOpenDisplay(const char* name);
@@ -33,11 +33,12 @@ int XCloseDisplay(_XDisplay* server);
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
 
-// Replaces OpenGL's glGetIntegerv(), to simulate a card that only supports small textures.
+// Replaces OpenGL's glGetIntegerv(). If `cardIsOld` is true, the game is told that the graphics card only supports small
+// textures.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
-    // Software rendering does not use the old graphics card.
+    // When the game has requested software rendering, it no longer uses the old graphics card.
     if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
@@ -52,7 +53,7 @@ void SDL_GL_SwapWindow(SDL_Window* window) {
 
 namespace {
 
-// Opens the real game window with SDL's off-screen driver.
+// Opens the real game window with SDL's off-screen driver. The tests push system events into SDL's event queue.
 struct WindowTest : testing::Test {
     const std::string folder = scratchPath("window");
     std::string told;
@@ -73,7 +74,7 @@ struct WindowTest : testing::Test {
 
     static SDL_Event empty(Uint32 type) {
         SDL_Event event;
-        SDL_zero(event); // `SDL_Event event{}` would initialise only the union's first member
+        SDL_zero(event); // SDL_Event is a union, so `SDL_Event event{}` would initialise only its first member
         event.type = type;
         return event;
     }
@@ -138,7 +139,7 @@ TEST_F(WindowTest, WindowFollowsDesktopScaling) {
     setenv("XENVIRONMENT", settings.c_str(), 1);
     for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
         std::ofstream(settings) << density << '\n';
-        // SDL may have cached the environment variable SDL_VIDEODRIVER.
+        // Do not use the environment variable SDL_VIDEODRIVER, because SDL may have cached its value.
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(app().start(options));
         EXPECT_EQ(stage().pixelWidth(), width) << density;
@@ -158,14 +159,14 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // this process still uses `folder`
+    options.storage = folder + "/another"; // the child process needs its own folder, because this process still uses `folder`
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
             const VirtualScreen screen;
             if (!app().start(options)) _exit(2);
         }
-        std::atexit([] { _exit(3); }); // the process must end without calling this handler
+        std::atexit([] { _exit(3); }); // this handler must never run, because the process must end without any cleanup
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
@@ -191,7 +192,7 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
 
 TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // true: an old graphics card; false: no OpenGL
+    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display does not support OpenGL
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -209,7 +210,8 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     }
 }
 
-// OpenGL cannot copy a frame to a multisampled window.
+// Some drivers make every window multisampled. OpenGL cannot copy a frame to such a window, so the game must draw the frame as a
+// textured rectangle.
 TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
@@ -271,7 +273,7 @@ TEST_F(WindowTest, LosingFocusCancelsMousePress) {
     app().step();
     EXPECT_TRUE(app().hasFocus());
     window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus without a focus event
+    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus immediately, before the system sends its focus event
     app().step();
     EXPECT_TRUE(app().hasFocus());
 }
@@ -283,7 +285,7 @@ TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
     });
     for (const int notches : {2, -1}) {
         SDL_Event wheel = empty(SDL_MOUSEWHEEL);
-        // Newer versions of SDL compute one member from the other.
+        // Set both members, because newer versions of SDL compute one from the other.
         wheel.wheel.preciseY = float(wheel.wheel.y = notches);
         push(wheel);
     }
@@ -317,7 +319,7 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
-// In a hidden window, each buffer swap may block for a second.
+// While the window is hidden, for example on another workspace, each buffer swap may block for a second.
 TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;

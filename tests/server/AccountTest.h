@@ -10,7 +10,8 @@
 
 namespace hollyfen {
 
-// Describes a save or an account, for example as "level 3 lives 5 gold 30 passed 2 2x3". "2x3": three boosters with the id 2.
+// Describes a save or an account at the game server, for example as "level 3 lives 5 gold 30 passed 2 2x3". "2x3" means three
+// boosters with the id 2.
 inline std::string holdings(const rt::Value& save) {
     const rt::Value user = save["user"], boosters = save["user_boosters"];
     std::map<int, int> items;

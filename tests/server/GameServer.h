@@ -2,7 +2,8 @@
 
 #include "world/World.h"
 
-// A simulated game server without accounts. Tests define its responses with `on`.
+// A simulated game server without accounts. Tests choose the response to a command with the function `on`. The response to all
+// other commands is an empty record.
 class GameServer {
 public:
     // Returns the response as raw bytes. If it returns an empty text, the game never gets a response.

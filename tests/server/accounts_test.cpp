@@ -52,7 +52,7 @@ struct Accounts : AccountTest {
         Log::writeBufferToFile();
         return rt::storage().read("log.txt").value_or("");
     }
-    // Describes the save as a restarted game would load it.
+    // Describes the save that the game would load if it were started again now.
     static std::string onDisk(const char* network) {
         rt::closeStores();
         return holdings(rt::stores().open(std::string("as/") + network));
@@ -67,7 +67,7 @@ struct RemoteConfiguration : Accounts, testing::WithParamInterface<std::string> 
     AssetHost host;
 };
 
-// The parameter is true for a damaged save, false for a locked file.
+// The parameter is true if the save is damaged, and false if another program has locked the file that contains the save.
 struct UnreadableSave : Accounts, testing::WithParamInterface<bool> {};
 
 struct SaveConflicts : Accounts {
@@ -107,7 +107,8 @@ TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
-// In the case "WithoutHttps", a proxy sends a forged configuration.
+// A configuration that is loaded without HTTPS can be forged. In the case "WithoutHttps", the proxy of this test sends a forged
+// configuration.
 TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     const bool isNear = GetParam() != "WithoutHttps", namesServers = GetParam() != "WithoutAddresses",
                isBelieved = isNear && namesServers;
@@ -303,7 +304,7 @@ TEST_F(Accounts, AccountIsLoadedFromGameServerIfSaveServerIsDown) {
     connect("vkm");
     EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
-    Connection::addCoins(5); // the server does not know this gold yet
+    Connection::addCoins(5); // this gold is only on the device, because the game has not reported it to the server yet
     connect("no");
     world.set({Condition::Down}, "game");
     world::addPlayer(world, {.network = "vkm", .id = "2"});
@@ -467,7 +468,7 @@ TEST_F(Accounts, EachGameServicesAccountHasSeparateGuestProgress) {
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // the first guest signs in to the game service again
+    Networking::gameService->uid = "somebody else"; // the id of the first guest, who signs in to the game service again
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
@@ -609,11 +610,12 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// The selected save does not record that the account already has this progress.
+// One save says that an account has already received the guest's progress. The player chooses the other save, but the game must
+// not add the progress again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "vkm", .id = "1"});
-    world.set({Condition::Down}, "save"); // the game itself must add the guest's progress to the account
+    world.set({Condition::Down}, "save"); // without the save server, the game itself adds the guest's progress to the account
     connect("vkm");
     connect("no");
     world.set({Condition::Up}, "save");
@@ -624,7 +626,8 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// Buying a daily offer uploads a save that replaces the server's save ("rewrite").
+// After the purchase of a daily offer, the game tells the server to replace the stored save (field "rewrite"). But a newer save
+// from another device must not be lost.
 TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     startAsGuest(7, 90);
     otherDeviceReaches(9);
@@ -646,7 +649,8 @@ TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
-// A reward without its completed quest could be collected again on another device.
+// The server must receive the completed quest before the reward's gold. Otherwise, the player could collect the same reward again
+// on another device.
 TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);
@@ -703,7 +707,8 @@ TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
         << "a player who has logged in must not be asked to choose between two saves of the guest";
 }
 
-// Both saves contain a win whose results were not shown yet.
+// Both saves contain a win whose results were not shown yet. The game must count only the win and the quest progress in the
+// selected save.
 TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAdvanceQuests) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();

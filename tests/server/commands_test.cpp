@@ -23,18 +23,19 @@ using rt::Value;
 
 namespace {
 
+// Tests the commands to a simulated game server, with a player who is logged in to a social network.
 class GameServerCommands : public EmbeddedData {
 protected:
     GameServerCommands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
-        // Usually, the `Main` object updates the player after each response.
+        // Update the player after each response, as the `Main` object does in the real game. These tests do not create `Main`.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
-        // Returns the uploaded save, or a new player's data without an upload.
+        // The response to "up" is the uploaded save. If the command contains no save, the response is a new player's data.
         server.on("up", [](const Value& command) {
             const Value save = rt::json::parse(command["save"].text()).value_or(Value());
             return GameServer::json(save.exists() ? command["save"].text() : R"({"user": {"level": 1, "coins": 30}})");
@@ -63,7 +64,7 @@ protected:
         Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
         rt::app().pass(0.1);
     }
-    // Describes the save as a restarted game would load it.
+    // Describes the save that the game would load if it were killed and started again now.
     static std::string state() {
         rt::closeStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
@@ -101,7 +102,7 @@ TEST_F(GameServerCommands, AreSignedAndEncoded) {
     };
     const std::string sent = record["sig"].text();
     EXPECT_EQ(signedFor(VersionGame::getVersion()), sent);
-    // This signature was computed with the program md5sum.
+    // This signature was computed with the program md5sum, from the sorted parameters and the key.
     EXPECT_EQ(signedFor("100300600"), "e0c01623823f4c20883b2415d8ec4baa");
 }
 
@@ -192,7 +193,8 @@ TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
     }
     const auto commands = server.commands();
     ASSERT_EQ(server.names(), "auth up up addLock addLock");
-    EXPECT_FALSE(commands[1].record.has("save")) << "the first command must ask for the server's data and contain no save";
+    EXPECT_FALSE(commands[1].record.has("save"))
+        << "the first command must only ask for the server's data, because another device may have changed it";
     const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
@@ -354,13 +356,14 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
     Connection::endGame(1, 100, 0);
-    EXPECT_EQ(written, 1) << "the win must be saved in one step";
+    EXPECT_EQ(written, 1) << "the win must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
     Connection::endGame(1, 90, 0); // the player wins the same level again
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
     written = 0;
     Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
-    EXPECT_EQ(written, 1) << "the price and the lives must be saved in one step";
+    EXPECT_EQ(written, 1)
+        << "the price and the lives must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
     Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);

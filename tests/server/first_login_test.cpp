@@ -8,7 +8,8 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 
-// Tests a guest's first login when the save server does not confirm the transfer of progress.
+// In these tests, a guest logs in for the first time, and the save server does not confirm that the account has received the
+// guest's progress.
 using namespace hollyfen;
 using rt::Value;
 
@@ -39,7 +40,7 @@ struct FirstLogin : AccountTest {
             driver.run(2);
         }
     }
-    // Logs in to the account `id` for the first time, without the save server.
+    // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
     void comeTo(int id) {
         Connection::load("no")["user"].remove("uid");
         world.set({Condition::Down}, "save");
@@ -48,7 +49,7 @@ struct FirstLogin : AccountTest {
         settle();
         EXPECT_EQ(holdings(me()), mine()) << "the server must know everything that is in the save of account " << id;
     }
-    // Starts as a new guest. The previous guest has logged in to account 1.
+    // Starts the game. One guest logs in to account 1 and out again. Then the device gets a new guest, who has never logged in.
     void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
         join(1, level, gold);
@@ -75,7 +76,8 @@ struct FirstLogin : AccountTest {
 
 } // namespace
 
-// The game is killed while it waits for the response to "up" or "auth".
+// The game is killed during a guest's first login, while it waits for the response to the login or to the upload of the guest's
+// progress.
 TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
         const RestartableDevice device;
@@ -95,7 +97,8 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     }
 }
 
-// After the restart, the social network is slow to send the player's profile.
+// The game is killed before it has sent the guest's progress to the account. After the restart, the social network is slow to
+// send the player's profile.
 TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
@@ -119,6 +122,8 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     });
 }
 
+// The player logs in while the game server is down, and does not play. When the server responds again, the game must show the
+// guest's progress.
 TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "fbm", .id = "1"});
@@ -149,7 +154,8 @@ TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
     EXPECT_EQ(world.heard("game"), "");
 }
 
-// The Facebook session changes to another player during the first player's login.
+// The Facebook session on the device changes to another player while the game still waits for the response to the first player's
+// login.
 TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
@@ -171,6 +177,7 @@ TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
     EXPECT_EQ(mine(), holdings(me()));
 }
 
+// If the save server does not respond, the game must still send its requests to the game server.
 TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
     join(1);
@@ -182,6 +189,8 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
+// Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
+// progress.
 TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
@@ -201,7 +210,7 @@ TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
     }
 }
 
-// For a new player, the server may leave out empty lists.
+// For a new player, the server may leave out the lists of boosters and levels, because they are empty.
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
@@ -218,7 +227,7 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     }
 }
 
-// The account's last booster was used on a tablet.
+// The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
 TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     startAfterAnother(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
@@ -307,7 +316,8 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
-// After a failed transfer, the player reaches the guest's level with the account.
+// The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
+// the guest's level, and logs in again.
 TEST_F(FirstLogin, TransfersGuestGoldEvenIfAccountHasReachedGuestsLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
@@ -336,7 +346,7 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// Saves from older versions of the game have no `known_to_server`.
+// The save comes from an older version of the game, which did not store what the server already knows.
 TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
@@ -347,7 +357,7 @@ TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
 }
 
-// A second player logs in while the transfer to the first account is pending.
+// Another player logs in to the same social network before the first player's account has received the guest's progress.
 TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
     join(1);
@@ -368,7 +378,7 @@ TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The payment is confirmed while the game waits for the response to the login.
+// The guest pays for gold and logs in. The payment is confirmed before the game server has responded to the login.
 TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int hour = 3600, day = 86400;
 
-// A guest's amulets and subscriptions expire by the device's clock.
+// Tests with a guest. The device's clock determines when the guest's amulets and subscriptions expire.
 class Guest : public EmbeddedData {
 protected:
     Guest() {
@@ -61,7 +61,7 @@ TEST_F(ExpiringItems, AmuletLosesOneDayIfDeviceClockIsSetBack) {
 TEST_F(ExpiringItems, AmuletKeepsRemainingTimeDespiteSmallClockCorrection) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    // The clock may go back one minute. Two minutes cost the amulet a day.
+    // The game accepts that the clock is set back by one minute. If it is set back by two minutes, the amulet loses a day.
     for (int i = 0; i < 2; ++i) {
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();
@@ -120,7 +120,7 @@ TEST_F(ExpiringItems, OneDaySubscriptionLastsOneDay) {
     EXPECT_EQ(left(), day - hour);
 }
 
-// The server may send expired subscriptions, or subscriptions without a purchase time.
+// The server's list can contain subscriptions that have expired, and subscriptions without a purchase time.
 TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
     const auto now = std::int64_t(rt::wallClock());
     const auto of = [](int id, int count, int days, std::int64_t buyTime) {

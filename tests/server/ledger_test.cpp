@@ -34,9 +34,10 @@
 #include <thread>
 #include <unistd.h>
 
-// Plays at random on two devices. "The books" record what each account should have.
+// This test plays at random on several accounts and two devices. It keeps a record ("the books") of what each account should
+// have.
 //
-// Each object `Life` is one process of the game, which ends as if killed.
+// Each object `Life` is one process of the game on one device. The process ends without warning, as if the game were killed.
 using namespace hollyfen;
 using rt::Value;
 
@@ -47,16 +48,18 @@ using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // changes a record that has the form of a save
 
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
-// Device 0 is checked again when it has received device 1's changes.
+// The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
+// device 1.
 constexpr int audits[] = {0, 1, 0};
-// A sale must last longer than any delay of a response.
+// The duration of a sale. It must be longer than the delay of a response, because the game's clock may lag behind by this delay.
 constexpr int saleSeconds = 10;
-// Purchases of each device. The game recognises its own changes by their amounts.
+// The items and gold that each device buys. No other change may have the same amount, because the game recognises its own changes
+// only by their amounts.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-// The ids of each device's two guests at the game services.
+// The player ids of the guests at the game services. Each device has two guests.
 const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}};
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
@@ -82,7 +85,8 @@ Change pass(int level) {
     };
 }
 
-// Returns everything except lives, which refill by themselves.
+// Returns the gold, the level, the number of passed levels and the number of each item. Lives are left out, because they refill
+// by themselves.
 std::map<int, int> holds(const Value& state) {
     const Value user = state["user"], boosters = state["user_boosters"];
     std::map<int, int> all{{-1, user["coins"].integer()}, {-2, user["level"].integer()}, {-3, int(state["levels"].size())}};
@@ -106,13 +110,14 @@ public:
         driver_.options.mode = rt::Renderer::Mode::None;
         driver_.options.storage = folder + "/" + std::to_string(device);
         const bool isNew = !std::filesystem::exists(driver_.options.storage);
-        driver_.options.width = 270; // a small window starts much faster
+        driver_.options.width = 270; // a small window, because drawing takes most of the start time
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        // Keep a guest with an unchecked reward or with progress in an account.
+        // Use the same guest again if this guest has received a reward since the last check, or if an account may have received
+        // the guest's progress.
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
@@ -139,7 +144,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // After the logout, the guest could change the progress that the account is receiving.
+        // Let the account receive the guest's progress before the player logs out. Otherwise, the player could continue as this
+        // guest and change the progress.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -165,7 +171,8 @@ public:
         end();
     }
 
-    // Kills the game. An unfinished action must be saved completely or not at all.
+    // Ends the process like a killed game, usually during an action. The game must have saved this action completely or not at
+    // all.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -178,7 +185,7 @@ public:
                 rt::app().step();
             }
             for (std::size_t i = 0; i < begun.size(); ++i) {
-                // A win is stored immediately and must not be lost.
+                // The game stores a win before it shows the results, so the win must not be lost.
                 const bool isSure = hasWon && i + 1 == begun.size();
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
@@ -187,7 +194,8 @@ public:
         end();
     }
 
-    // Checks every account against the server's data and the paid orders.
+    // Checks that the save of every account agrees with the server's data, and that the player has received everything that was
+    // paid for.
     [[noreturn]] void audit(bool isLast) {
         world_.set({Condition::Up});
         setOnline(true);
@@ -254,7 +262,7 @@ private:
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
-    // Records an uncertain change. The account may have this change or not.
+    // Records a change that may not reach the account. From now on, the test accepts the account with and without this change.
     void doubt(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
@@ -264,7 +272,7 @@ private:
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
     void share(const std::string& owner) { books_[owner].set("shared", true); }
-    // Returns true if responses can get lost.
+    // Returns true if responses can get lost. In this case, the game does not know which commands the server has carried out.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
@@ -277,7 +285,7 @@ private:
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // Adds each newly confirmed order to the books of its buyer.
+    // Adds the gold of each confirmed order to the books of the account that has paid. Counts each order only once.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
@@ -290,7 +298,7 @@ private:
     }
 
     void shakeServers() {
-        // The server "verify" never gets the last condition of this list.
+        // `Refusal` must stay at the end of this list, because the server "verify" never gets the last condition.
         constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
                                        {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
                                        {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
@@ -307,17 +315,18 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        // This account still awaits a guest's progress from the other device.
+        // Do not log in to an account that is still receiving a guest's progress from the other device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::addPlayer(world_, player);
-        // Only a guest's first account can receive the guest's progress.
+        // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
         const std::string guest = known.empty() ? Connection::ownerOf("no") : known;
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        // The login does not transfer the guest's unconfirmed changes and pending gifts.
+        // The login does not transfer the guest's unconfirmed changes and pending gifts to the account. So let the servers
+        // process them before the login.
         if (isFirst) {
             agree();
             shakeServers();
@@ -326,28 +335,31 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        // Without the save server, the game adds the guest's gold to the account's gold.
+        // The save server replaces the account's progress with the guest's progress. If the save server fails, the game adds the
+        // guest's gold to the account's gold.
         if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
             doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // After a lost response, the game offers the guest's newer progress again.
+        // If the response to the login is lost, the game offers the guest's progress to the account again later. By then, the
+        // guest may have made more progress.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
     }
 
+    // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
     void sleep() {
-        // After a day, the player would get unexpected free boosters.
+        // Sleep for less than a day, because the test does not expect the free boosters that the player gets on the next day.
         const int seconds = 11 + chance_.below(7200);
         story_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
     }
 
-    // Starts a random action and stores its expected changes in `steps_`.
+    // Starts a random action and stores the expected changes of the account in `steps_`.
     void begin() {
         const auto own = AccountTest::item(goods_.item);
         const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
@@ -383,7 +395,8 @@ private:
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveUnlockedBooster(state, level + 1);
         };
-        // A temporary save may give the free boosters of old levels twice.
+        // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
+        // these levels twice.
         if (TemporarySave::is(Connection::load())) doubt(present(), again);
         return pass(level);
     }
@@ -393,7 +406,8 @@ private:
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
-    // Keeps tapping the purchase button. Sometimes the sale ends between two taps.
+    // Buys an item in the purchase window, and keeps tapping the button while the purchase is pending. Sometimes the item's sale
+    // ends between two taps.
     void buyInWindow() {
         const auto sale = holdSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
@@ -426,13 +440,14 @@ private:
         driver_.press(name);
     }
 
-    // The last booster must stay: other devices ignore an empty list of boosters.
+    // Returns true if using a booster of this kind could leave the player without boosters. The test avoids this, because other
+    // devices ignore an empty list of boosters.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
     }
 
-    // Starts a sale at the server. Returns the items that the game received.
+    // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
     std::vector<std::shared_ptr<Booster>> holdSale() {
         Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
         if (chance_.chance(0.5)) item.set("discount_count", 5);
@@ -447,6 +462,7 @@ private:
         return sale;
     }
 
+    // Spins the wheel of fortune. The spin is free, or costs gold or money.
     void spin() {
         if (PellSocApi::isNO()) return;
         const std::string owner = present();
@@ -477,13 +493,14 @@ private:
         if (seen)
             steps_ = {won};
         else if (drawn)
-            doubt(owner, won), share(owner); // the game may not know this prize yet
+            doubt(owner, won), share(owner); // the server has given the prize, but the game may not know this yet
         WheelOfFortunePopup::hideIfAny();
         driver_.run(1);
         WheelDialog::hideIfAny();
     }
 
-    // Lets the player choose between this save and another device's save.
+    // Uploads a save from another device, and lets the player choose one of the two saves. Gold that was bought before the choice
+    // is added to both saves.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -505,7 +522,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // An account that awaits the guest's progress must get this device's save.
+        // If an account may still receive the guest's progress, choose the save on this device, because the test expects that the
+        // account gets this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -514,7 +532,7 @@ private:
         story_ += fmt::format("{} chooses the save of {} ", owner, takesOther ? "the other device" : "this device");
     }
 
-    // Wins a level, but never shows the results.
+    // The player wins a level, but the game is closed before it shows the results.
     void cutOffWin() {
         const int level = Main::player.level();
         steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
@@ -538,7 +556,7 @@ private:
         story_ += fmt::format("another device makes change {} to {}; ", which, present());
     }
 
-    // Accepts a gift, a friend's booster or a tournament prize.
+    // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
     void acceptGift() {
         const std::string owner = present();
         const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
@@ -572,11 +590,12 @@ private:
         driver_.run(1);
     }
 
-    // Uploads the save and compares it with the server's copy and the books.
+    // Uploads the save. Then checks that the save is equal to the server's copy and to one of the expected `states` in the books.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});
-        // The server's save would make the player choose between two saves.
+        // Remove the guest's save from the server. Otherwise, the player may have to choose between this save and the save on the
+        // device.
         for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
@@ -608,7 +627,7 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // A refilled life appears only when the map opens.
+        // The game must show the values in the save. But a life that has refilled by itself appears only when the map opens.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
@@ -659,9 +678,9 @@ TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     // The number of the first run, and the number of runs.
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
-    // Child processes inherit this layout and start much faster.
+    // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.
     UIParser::parse("PreloaderMobInt");
-    std::string failed; // failed runs; child processes would inherit a failed EXPECT
+    std::string failed; // the failed runs; reported at the end, because later child processes would inherit a test failure
     for (int run = first; run < first + runs; ++run) {
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);

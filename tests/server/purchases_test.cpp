@@ -102,7 +102,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
-    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately";
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
     C::up();
@@ -129,7 +129,7 @@ TEST_F(GameServerRequests, StartingTheMiniGameCallsSuccessOrFailureCallback) {
     EXPECT_EQ(told, "") << "a purchase must not call the callback that waits for the list of the best players";
     driver.run(0.2);
     world.answer("top_miner_game", "{}");
-    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the mini-game's button on the map does the same
+    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the button on the map also clears this flag when it opens the mini-game
     C::getTopMinerGame(note("no top"));
     driver.run(0.2);
     EXPECT_TRUE(HelperHF::CAN_SHOW_QUEST_HELPER);
@@ -205,7 +205,7 @@ TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
-        // The second loss costs no life: the player has bought unlimited lives.
+        // The first lost level costs a life. Then the player buys unlimited lives, so the second lost level costs no life.
         for (const int left : {4, 4}) {
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
@@ -240,7 +240,7 @@ TEST_F(Purchases, NewYearAmuletDoesNotFloodServerAfterDeviceSleep) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // one for the amulet, possibly one for the wake-up of the device
+    EXPECT_LE(asked(), before + 2); // one request for the amulet, and possibly one because the device has woken up
 }
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
@@ -257,7 +257,7 @@ TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
 TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     startLoggedIn({.level = 12, .gold = 200});
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        // The scripted responses do not change the account at the server.
+        // These responses are scripted, so the account at the server never changes.
         {R"({"buy_status": "no_money"})", "refused ", "gold 200 passed 11"},
         {"error", "refused ", "gold 200 passed 11"},
         {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
@@ -326,7 +326,7 @@ TEST_F(Purchases, RefusedPurchaseByGuestChangesNothing) {
     }
 }
 
-// The save server keeps an older save with less gold.
+// The save server does not store the uploads. So its save is older than the save on the device and contains less gold.
 TEST_F(Purchases, GuestCanBuyEvenIfUploadingSaveFails) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());

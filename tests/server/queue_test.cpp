@@ -23,7 +23,7 @@ protected:
     }
 
     GameServer server;
-    std::string told; // finished requests: "name+ " if successful, "name- " if failed
+    std::string told; // the names of all finished requests, with "+" for a success and "-" for a failure
 };
 
 using RequestQueue = Network;
@@ -93,7 +93,7 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     send("login", needed);
     rt::app().pass(14);
     EXPECT_EQ(told, "first- ");
-    hangs = false; // too late for the second request, which still times out
+    hangs = false; // the second request is already waiting for its response, so it still times out
     rt::app().pass(2);
     EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
     told.clear();
@@ -104,7 +104,8 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     rt::app().pass(8);
     told.clear();
     hangs = false;
-    // A request that cannot be created must not count as the third timeout.
+    // The next request fails because the game cannot create it. This must not count as the third timeout in a row, which would
+    // end all waiting requests.
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
@@ -112,7 +113,8 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     EXPECT_EQ(told, "login+ ");
 }
 
-// An error handler may log in another player.
+// An error handler may log in another player. Before that, the game must report the failures of all other requests, because they
+// belong to the first player.
 TEST_F(RequestQueue, AllPendingRequestsFailBeforeNextPlayerLogsIn) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });

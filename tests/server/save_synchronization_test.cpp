@@ -17,7 +17,7 @@
 #include <atomic>
 #include <optional>
 
-// Regression tests for lost progress, purchases and gifts.
+// Regression tests for situations in which players lost something that they had won, bought or been given.
 using namespace hollyfen;
 using rt::Value;
 
@@ -42,14 +42,15 @@ struct SaveSynchronization : AccountTest {
         for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
         ASSERT_EQ(world.heard("game"), heard);
     }
-    // Sets the game server's response to the next command with this name.
+    // Makes the game server respond to the next command of this name with `answer`. Later commands get normal responses.
     void answerOnce(const std::string& command, const std::string& answer) {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
             return world::Response::toCommand(answer);
         });
     }
-    // Makes the server ignore uploaded saves and respond with `said` or old data.
+    // Makes the game server ignore all uploaded saves. The server responds with `said`, or with the account's old data if `said`
+    // is not set.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
         world.script("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
@@ -62,7 +63,8 @@ struct SaveSynchronization : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // The game itself adds the guest's progress to a new account.
+    // A guest on level 7 logs in to a new account. The save server fails, so the game itself adds the guest's progress to the
+    // account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
@@ -70,7 +72,8 @@ struct SaveSynchronization : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
-    // The player has won a level offline, but has not seen the results.
+    // The player wins a level offline, but does not see the results. Then the player plays on a tablet, and logs in on this
+    // device again.
     void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
@@ -80,7 +83,7 @@ struct SaveSynchronization : AccountTest {
         connect("fbm");
         syncTwice();
     }
-    // Only the server knows about the prize of 500 gold.
+    // A guest wins 500 gold in a tournament. Only the server knows this, because the response with the prize is truncated.
     void losePrize() {
         const int before = gold();
         Connection::up();
@@ -96,7 +99,7 @@ struct SaveSynchronization : AccountTest {
 
 } // namespace
 
-// The game uploads the used booster, but the response is lost.
+// The player gets a free booster offline and uses it immediately. Later the game uploads both changes, and the response is lost.
 TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
@@ -109,7 +112,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     driver.run(1);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
-    // The server stores an uploaded save, but sends an empty response.
+    // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
     world.script("up", [&](const world::Request& request) {
         Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
@@ -131,7 +134,8 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
 }
 
-// Without valid player data in the response, the game must ask again.
+// Before the game uploads a save, it asks for the server's data. If the response contains no valid data about the player, the
+// game must ask again.
 TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
     startLoggedIn({.level = 4, .gold = 500});
     for (std::string answer :
@@ -148,7 +152,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
     }
 }
 
-// The player buys gold while the game uploads its save.
+// The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
+// player buys gold.
 TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -167,7 +172,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) 
     EXPECT_EQ(holdings(me()), mine());
 }
 
-// The first player's gold is confirmed while the second player is logged in.
+// The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
 TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
@@ -194,7 +199,8 @@ TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlay
     EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
-// The server deducts a booster for each of the two reports.
+// The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
+// booster back.
 TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -203,7 +209,7 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     world.set({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
-    // After five seconds without a response, the next booster repeats the report.
+    // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
     Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
     driver.run(15);
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
@@ -211,6 +217,7 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
+// The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
 TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     const struct {
         Condition save;
@@ -241,7 +248,7 @@ TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
     logInWhileTheSaveServerFails();
     world.set({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
-    Networking::connectTo("vkm"); // the server has not responded to the purchase yet
+    Networking::connectTo("vkm"); // logs the player in again before the server has responded to the purchase
     driver.run(20);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
@@ -293,7 +300,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// Saves from older versions of the game have no `known_to_server`.
+// The save comes from an older version of the game, which did not store what the server already knows.
 TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -316,7 +323,8 @@ TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
-// The server reports wrong purchase times (`buyTime`) for both amulets.
+// An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
+// (`buyTime`) for both amulets.
 TEST_F(SaveSynchronization, PlayingOfflineOnPhoneKeepsBoostersBoughtOnTablet) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
@@ -361,7 +369,8 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     EXPECT_EQ(count(me(), amulet), 0);
 }
 
-// The game does not know whether the server has deducted a life.
+// The player starts a level and logs out before the server has responded. So the game does not know whether the server has
+// deducted a life.
 TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
@@ -376,6 +385,8 @@ TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
+// The player uses a booster and logs out before the game can report this to the server. The booster must not be deducted from the
+// next player.
 TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -408,7 +419,7 @@ TEST_F(SaveSynchronization, StarsFromMiniGameAreKeptIfServerIsBusy) {
     EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
 }
 
-// The first mini-game is free, the second costs gold.
+// The player starts a free mini-game, and then a mini-game that costs gold. The responses to both starts are lost.
 TEST_F(SaveSynchronization, GoldIsRefundedIfMiniGameStartIsNotConfirmed) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
@@ -446,7 +457,7 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
     }
 }
 
-// Only the server knows that the gift contained 200 gold.
+// The response to opening the gift is lost, so only the server knows that the gift contained 200 gold.
 TEST_F(SaveSynchronization, GoldFromGiftIsKeptDespiteLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
@@ -473,7 +484,8 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     EXPECT_EQ(gold(), 1030);
 }
 
-// After three responses without a gold amount, the game uploads the save anyway.
+// Before an upload, the game asks for the gold in the player's account. After three responses without this number, the game
+// uploads the save anyway.
 TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
@@ -490,7 +502,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     EXPECT_EQ(gold(), 600);
 }
 
-// The server has sold the booster, but does not know the bought gold.
+// The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
+// about the gold.
 TEST_F(SaveSynchronization, BoughtGoldIsKeptIfResponseToBoosterPurchaseIsLost) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
@@ -520,6 +533,7 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
     }
 }
 
+// The server stores no uploaded save, and its response to an upload is an empty record.
 TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
@@ -532,7 +546,7 @@ TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
-// Both devices win the same level. Only this device buys gold.
+// The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
 TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
@@ -554,14 +568,14 @@ TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
 TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     startLoggedIn({.level = 12, .gold = 500});
     answerOnce("addCoins", "error");
-    Connection::sendSeeds(15); // the server refuses the reward, and the game adds the gold itself
+    Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds the gold to the save
     driver.run(3);
     world::add(me()["user"], "coins", 15); // the player gets the same reward on another device
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
 
-// Older versions of the game stored `known_to_server` as a single record.
+// In this save from an older version of the game, `known_to_server` is a single record and not a list.
 TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
@@ -590,7 +604,7 @@ TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 }
 
-// Setting the clock forward gives free boosters early.
+// The player sets the clock forward to get free boosters early, uses them offline, and then goes online.
 TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     startLoggedIn({.level = 2});
     int given = 0;
@@ -610,6 +624,8 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     EXPECT_EQ(given, 4);
 }
 
+// The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
+// restore the boosters.
 TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
@@ -622,7 +638,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// A new life in the account does not mean that this device's wins arrived.
+// The win on the tablet adds a life to the account. The game must not conclude from this life that the server already knows the
+// last win on this device.
 TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
@@ -641,7 +658,8 @@ TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     EXPECT_EQ(me()["user"]["level"].integer(), 12);
 }
 
-// One cat booster is free at level 9. A friend sends another.
+// The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
+// tablet.
 TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
@@ -657,6 +675,7 @@ TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
+// The map must not wait for the responses to all earlier commands before it shows that the player has won the level.
 TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 9}, "game");

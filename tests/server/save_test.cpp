@@ -18,7 +18,7 @@ protected:
         SharedManager::init();
         PellSocApi::init({});
     }
-    // Sets the number of lives. The next life began to refill `secondsAgo` seconds ago.
+    // Sets the number of lives in the guest's save and returns the save. The next life began to refill `secondsAgo` seconds ago.
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
@@ -84,7 +84,8 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// Do not read the ranges below from `SaveRecord`, which may be wrong.
+// This test repeats the valid range of each value instead of reading it from `SaveRecord`. Otherwise it would not notice if a
+// range in `SaveRecord` were wrong.
 TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
@@ -177,7 +178,7 @@ TEST_F(SavedProgress, LastSavedProgressIsLoadedAfterCrash) {
     left(3, 0);
     Connection::load("vkm")["user"].set("coins", 70);
     Connection::save(Connection::load("vkm"), "vkm");
-    Connection::load()["user"].set("coins", 999); // nothing saves this change
+    Connection::load()["user"].set("coins", 999); // this change is lost, because nothing saves it
     rt::closeStores();
     EXPECT_EQ(Connection::load()["user"]["coins"].integer(), 30);
     EXPECT_EQ(Connection::load("vkm")["user"]["coins"].integer(), 70);

@@ -68,7 +68,7 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     setLives(4);
     takeFromInbox("1112");
     EXPECT_EQ(world.state("game services")["inbox"].size(), 2u)
-        << "the game must accept the friend's wish and the one missing life, but not the other two lives";
+        << "only one life is missing, so the game must accept only one of the three lives, and the friend's wish";
     EXPECT_TRUE(showsText("Your lives are full") && showsText("x1"));
     press("share_button");
     Connection::up();
@@ -106,7 +106,7 @@ TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
         }
     };
     const rt::Bitmap icon(1, 1);
-    GP().init([] { FAIL() << "this callback must not be called on a device without game services"; });
+    GP().init([] { FAIL() << "this callback must not be called, because the device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
         {Module::login, "OrvoGPGExtension is not inited"},

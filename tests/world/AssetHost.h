@@ -9,7 +9,8 @@
 #include <mutex>
 #include <string>
 
-// A local HTTP server for assets, which tests can change at any time.
+// A local HTTP server for the game's assets. Tests can change the files on this server while the game runs. The destructor
+// restores the previous AssetsLoader::settings().
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
@@ -69,5 +70,5 @@ private:
     std::map<std::string, Page> pages_;
     std::map<std::string, int> fetched_;
     std::map<std::string, std::string> versions_;
-    LoopbackServer server_; // must be the last member: its threads use the members above
+    LoopbackServer server_; // must be the last member, because its threads use the members above
 };

@@ -2,13 +2,15 @@
 #include "world/Modules.h"
 #include "world/People.h"
 
-// Simulates the device's Facebook module. `world.state("facebook")` contains `session` (the player's id) and `permissions`.
+// Simulates the device's Facebook module. The record `world.state("facebook")` contains `session`, which is the id of the
+// logged-in player, and the `permissions` that this player has granted.
 namespace world {
 namespace {
 
 Value problem(const char* why) { return Value::record({{"error", why}}); }
 
-// Returns true if the session belongs to the player from the last addPlayer().
+// Returns true if the player is logged in to Facebook. The session ends when a test calls `addPlayer` for another Facebook
+// player.
 bool isOpen(World& world) {
     const Value session = world.state("facebook")["session"];
     return session.exists() && session.text() == nextLogin(world, "fbm");
@@ -39,7 +41,7 @@ void changePermissions(const ModuleCall& call) {
 
 void showDialog(const ModuleCall& call, const char* dialog, const std::string& recipients) {
     Value to = Value::list();
-    // Ids of friends who do not play yet begin with "invitation-".
+    // A friend who does not play this game yet has an id such as "invitation-200001". Only the number is the friend's real id.
     for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1));
     const bool done = call.outcome() == "ok" && isOpen(call.world);
     call.report(done                         ? "dialog_finished"
@@ -48,6 +50,7 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
                 Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
 }
 
+// Calls the Graph API with a real HTTP request, which fails if the simulated Facebook server is down or the game is offline.
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];

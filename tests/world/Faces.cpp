@@ -3,7 +3,8 @@
 #include <cairo.h>
 #include <numbers>
 
-// Draws the photos of the simulated people. A person always has the same photo.
+// Draws the photos of the simulated people. Each photo shows a head on a coloured background. The same person always has the same
+// photo.
 namespace world {
 namespace {
 

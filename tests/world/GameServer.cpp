@@ -38,7 +38,7 @@ void takeOver(Value account, const Value& save) {
         if (save[list].isList()) account.set(list, save[list]);
 }
 
-// The real game server sends user ids as numbers, not as strings.
+// Converts the user ids in the JSON text from strings to numbers, because the real game server sends numbers.
 std::string withNumericIds(std::string json) {
     constexpr std::string_view member = R"("user_id":")";
     for (std::size_t at = 0; (at = json.find(member, at)) != json.npos;) {

@@ -4,12 +4,13 @@
 
 namespace world {
 
-// A correctly signed command. A save in the command was already copied into `account`.
+// A correctly signed command to the simulated game server. If the command contains a save, the account already contains the
+// progress of this save.
 struct Call {
     World& world;
     Value record; // the parameters of the command, and the fields that all commands have
     std::string network, id;
-    // The sender's account. All guests of a device share one account.
+    // The account of the player who has sent the command. All guests of a device share one account, on the network "no".
     Value account;
     Value answer = Value::record();
 
@@ -20,11 +21,12 @@ struct Call {
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
     // Returns the accounts of the friends in the command's parameter `friends_list`. Friends without an account are left out.
     std::vector<Value> friendsAccounts() const;
-    // Returns true if a test has called `world.state("refused").set(command, true)`.
+    // Returns true if the server must refuse this command because a test has called `world.state("refused").set(command, true)`.
     bool isRefused() const;
 };
 
-// To register commands, write `const Commands commands{{"name", function}, ...};`. A command may have several functions.
+// A source file registers its commands with `const Commands commands{{"name", function}, ...};`. If several files register the
+// same command, all their functions are called.
 struct Command {
     const char* name;
     void (*run)(Call& call);
@@ -33,10 +35,11 @@ struct Commands {
     Commands(std::initializer_list<Command> commands);
 };
 
-// Sends a request (for example for a life) to another player.
+// Sends a request from one player to another, for example for a life. The receiver's game shows the request as mail.
 void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
           int value = 1);
-// Sends a gift such as {"seeds": 20, "booster_2": 1}. "seeds" means gold. If `from` is "0", the game sends the gift.
+// Sends a gift to a player, for example {"seeds": 20, "booster_2": 1}, where "seeds" means gold. If `from` is "0", the gift comes
+// from the game itself.
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
               int price = 0);
 

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Simulates gifts between players. The account's `gifts` are the unopened gifts.
+// Simulates gifts between players. The account's member `gifts` contains all unopened gifts. The game learns the content of a
+// gift only when the player opens it.
 namespace world {
 namespace {
 
@@ -20,6 +21,7 @@ void grant(const Value& account, const std::string& name, int amount) {
     if (name.starts_with("booster_")) add(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
 }
 
+// Opens a gift and adds its content to the account. Does nothing if the gift does not exist or was already opened.
 void openGift(Call& call) {
     Value gifts = call.account["gifts"];
     if (!gifts.isList()) return tellGifts(call);

@@ -1,6 +1,6 @@
 #include "world/People.h"
 
-// Simulates Facebook's Graph API. Each access token ends with its owner's id.
+// Simulates Facebook's Graph API, which the simulated Facebook module calls. Each access token ends with the id of its owner.
 namespace world {
 namespace {
 

@@ -3,11 +3,10 @@
 
 #include <algorithm>
 
-// Simulates the commands for levels, friends' results and help for stuck players.
+// Simulates the commands that start and end levels, report the friends' results, and help players who are stuck on a level.
 //
-// Members of an account:
-// - `jammed`: true while the player is stuck
-// - `helped_by`: the friend whose help the player has not accepted yet
+// An account has the member `jammed` while the player is stuck. After a friend has helped, the account has the member `helped_by`
+// until the player accepts the help.
 namespace world {
 namespace {
 
@@ -21,7 +20,8 @@ Value resultOf(const Value& account, int level) {
     return found == levels.items().end() ? Value() : *found;
 }
 
-// Returns the results on this level in `top`, the best first. If there are no results, `top` is false.
+// Returns a record whose member `top` lists the results on this level, the best one first. If nobody has passed the level, `top`
+// is false.
 Value topOf(const Call& call, int level) {
     std::vector<Value> accounts = call.friendsAccounts();
     accounts.push_back(call.account);

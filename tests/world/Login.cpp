@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Simulates the command "auth", which logs the player in.
+// Simulates the command "auth", which logs the player in. The response contains the player's account, the time and the friends'
+// progress.
 namespace world {
 namespace {
 

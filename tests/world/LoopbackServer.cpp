@@ -17,10 +17,11 @@ bool isWhole(const std::string& request) {
     return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
 }
 
-// A reply without "Content-Length" ends when the server closes the connection.
+// Returns true if the connection can stay open after this reply. Otherwise, the server must close the connection to show where
+// the reply ends.
 bool keepsLineOpen(const std::string& reply) { return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isWhole(reply); }
 
-// Appends data from the client to `request`. Returns false if the client has disconnected.
+// Waits at most 10 ms for data from the client and appends the data to `request`. Returns false if the client has disconnected.
 bool receive(int caller, std::string& request) {
     constexpr int moment = 10; // milliseconds
     pollfd line{caller, POLLIN, 0};

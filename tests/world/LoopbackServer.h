@@ -8,10 +8,12 @@
 #include <string>
 #include <thread>
 
-// A local HTTP server. Each connection calls `answer` in its own thread.
+// An HTTP server on the loopback interface. Each connection has its own thread, which passes whole requests to the function
+// `answer` and sends the returned bytes.
 class LoopbackServer {
 public:
-    // `answer` returns this text to close the connection. With an empty text, the client never gets a response.
+    // If `answer` returns this text, the server closes the connection without a response. If `answer` returns an empty text, the
+    // connection stays open without a response.
     static constexpr const char* closeConnection = "\n";
 
     // If `port` is 0 or not free, the server uses another port that is free.
@@ -21,7 +23,8 @@ public:
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    // Waits for open connections first: a child process could inherit their locked mutex.
+    // Waits until all connections are closed, then forks the process. Otherwise, the child process could inherit a mutex that
+    // stays locked forever.
     pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-// Simulates requests between friends. The account's `mail_in` contains the received requests.
+// Simulates requests between friends. A request stays in the member `mail_in` of the receiver's account until the receiver
+// accepts it.
 namespace world {
 namespace {
 
 enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
 constexpr int gold = 11;        // a request of the type SendItem sends gold if its `value` is 11
-constexpr int lockTime = 86400; // seconds between two requests of the same kind to a friend
+constexpr int lockTime = 86400; // seconds until the player can send the same kind of request to the same friend again
 
 void lockFriend(const Call& call, const std::string& friendId, int type) {
     const Value entry =
@@ -51,6 +52,8 @@ bool takeOut(Value list, const char* member, const std::string& other, int type)
     return true;
 }
 
+// Accepts a request and gives the player its content. If the request does not exist or was already accepted, the player gets
+// nothing.
 void accept(Call& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();

@@ -19,7 +19,7 @@ Response grant(World& world, const Request&) {
         world.url("/mm/connect/oauth/success.html#access_token=" + issueToken(world, network, id) + "&x_mailru_vid=" + id));
 }
 
-// Simulates the page mmAuth.php on the game's own server.
+// Simulates the page mmAuth.php, which is on the game's own server and not on a server of Mail.ru.
 Response exchange(World& world, const Request& request) {
     const bool known = ownerOf(world, network, request.query["access_token"]).exists();
     return Response::json(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));

@@ -12,8 +12,8 @@ struct ModuleCall {
     std::string function;
     Value arguments; // a list
 
-    // Returns "ok", "cancel", "fail", or "silent" for no report. Tests choose the result with `module.answers.set(function,
-    // result)`.
+    // Returns the result that the function must report: "ok", "cancel", "fail", or "silent" for no report. Tests set this result
+    // with `module.answers.set(function, result)`.
     std::string outcome() const { return module.answers[function].text("ok"); }
     // Sends the event to the game after a short delay. Does nothing if `outcome()` is "silent".
     void report(const std::string& event, const Value& data = {}) const;
@@ -22,12 +22,14 @@ struct ModuleCall {
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
-// Opens this address and follows the link "ok". To choose another link: `view.answers.set("authorize", "cancel")`.
+// Called when the simulated web view has opened this address. Follows redirects, and opens the page's link "ok". Tests can choose
+// another link, for example with `view.answers.set("authorize", "cancel")`.
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
-// Makes the simulated device modules available to the game. `world` must outlive the game.
+// Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a
+// module.
 void connect(World& world, rt::scripted::Set& devices);
-// Opens a Facebook session, as if from an earlier run of the game.
+// Opens a Facebook session on this device, as if the player had logged in during an earlier run of the game.
 void openFacebookSession(World& world);
 
 } // namespace world

@@ -11,7 +11,7 @@ namespace {
 constexpr int refillTime = 1500, day = 86400; // seconds
 constexpr int firstFriend = 100001, firstInvitable = 200001;
 
-// Female and male names alternate. Long and Cyrillic names test the text fields.
+// Female and male names alternate. To test the game's text fields, some names are in Cyrillic letters, and some are very long.
 constexpr const char* firstNames[] = {"Robin", "Tom",    "Anna",  "Luca",  "Ольга",        "Пётр",  "Chloé", "Jonas",
                                       "Inês",  "Mateo",  "Hazel", "Oscar", "Maximiliane",  "Bruno", "Ivy",   "Hugo",
                                       "Greta", "Сергей", "Nora",  "Felix", "Marie-Hélène", "Sam"};
@@ -91,7 +91,7 @@ void countAmulets(const Value& items) {
     }
 }
 
-// Marks all levels below `reached` as won, with scores of at least 100.
+// Marks all levels below `reached` as won. The score of a won level is at least 100.
 void passLevels(const Value& account, int reached, unsigned skill) {
     account["user"].set("level", reached);
     for (int level = 1; level < reached; ++level)
@@ -103,7 +103,7 @@ void makeFriendWhoPlays(World& world, const Player& of, const std::string& id) {
     befriend(person(world, of.network, of.id), himself);
     if (hasAccount(world, of.network, id)) return;
     const unsigned n = numberOf(id);
-    // Friends' levels around the player's level: 0, +1, -1, +2, -2 and so on.
+    // The levels of new friends are: the player's level, 1 above, 1 below, 2 above, 2 below and so on.
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1);
     Value his = account(world, of.network, id);
     passLevels(his, std::clamp(of.level + distance, 1, lastLevel()), n);

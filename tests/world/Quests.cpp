@@ -1,6 +1,6 @@
 #include "world/GameServer.h"
 
-// Simulates how the game server stores and returns the game's quest data.
+// Simulates how the game server stores quests. The server returns the game's last quest data together with the player's data.
 namespace world {
 namespace {
 

@@ -14,15 +14,17 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// Stores the uploaded save, or returns another device's save to choose from.
+// Stores the uploaded save. If the server has a save from another device, returns that save instead, so that the player can
+// choose one of the two.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
-    // A save from another device belongs to the next guest who uploads.
+    // At first, a save from another device has no owner. The next guest who uploads a save becomes the owner.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // An upload with the other save's `stamp` means that the player has chosen that save.
+    // Each save from another device has its own number (`stamp`). If the uploaded save has this number, the player has chosen the
+    // other device's save.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
@@ -31,7 +33,7 @@ Response save(World& world, const Fields& form, const Value& sent) {
     return said("ok", 1);
 }
 
-// Copies the guest's progress into the account if the guest's level is higher.
+// Replaces the account's progress with the guest's progress if the guest has reached a higher level.
 Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
     const Value his = account(world, form["social"], form["user_id"]);
     const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();

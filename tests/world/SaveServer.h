@@ -8,7 +8,8 @@
 // - `refund` in an account: an amount of gold that the server refunds to a logged-in player
 namespace world {
 
-// Simulates the guest's upload from another device. The player must then choose a save.
+// Simulates that the guest has uploaded this save from another device. After the game's next upload, the player must choose one
+// of the two saves.
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet = true);
 Value guestCopy(World& world); // returns the guest's save that was uploaded last
 

@@ -5,7 +5,8 @@
 namespace world {
 namespace {
 
-// "@" stands for the address of the simulated servers. data/servers.json provides missing settings.
+// The server settings for tests. "@" stands for the address of the simulated servers. Missing settings come from
+// data/servers.json.
 constexpr const char* settings = R"({
   "version": "2",
   "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",
@@ -42,7 +43,7 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // The real public configuration file contains no keys.
+         // The real configuration file is public and contains no keys, so these members are missing in it.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},

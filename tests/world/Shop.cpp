@@ -7,7 +7,8 @@
 #include <fstream>
 #include <sstream>
 
-// Simulates changes of gold, boosters and other items. `world.state("stock")` contains the sales.
+// Simulates the commands that change the player's gold, boosters and other items. Prices come from the game's catalogue or from a
+// sale in `world.state("stock")`.
 namespace world {
 namespace {
 
@@ -31,7 +32,7 @@ Value catalogue(const std::string& id) {
     return items[id];
 }
 
-// Returns the item's price and amount in a running special offer, if any.
+// Returns the price and the amount of this item in a special offer. The value is absent if no offer for the item is running.
 Value actionItem(World& world, const Value& id) {
     for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
         if (action["end_date"].longInteger() > World::now())
@@ -111,7 +112,7 @@ void openLocation(Call& call) {
     call.tell({"user"});
 }
 
-// Stores the levels on which the player has asked friends for help.
+// Stores that the player has asked friends for help on this level. If the player asks again on the same level, nothing changes.
 void viralHelp(Call& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
@@ -119,7 +120,8 @@ void viralHelp(Call& call) {
     call.tell({"v_help"});
 }
 
-// Gives the player the amount of gold with which the link's code begins.
+// Gives the player the gold of a reward link. The link's code begins with the amount of gold. The signature is the code's MD5
+// hash.
 void rewardLink(Call& call) {
     const std::string code = call["link_reward"].text();
     if (call["sig_reward"].text() != md5(code)) return;

@@ -1,7 +1,8 @@
 #include "runtime/store/Files.h"
 #include "world/Modules.h"
 
-// Simulates the device's store. `world.state("orders")` contains all paid orders.
+// Simulates the device's store. `world.state("orders")` contains all paid orders. The member `finished` is true after the game
+// has finished the order.
 namespace world {
 namespace {
 
@@ -45,7 +46,7 @@ void buy(const ModuleCall& call) {
     const std::string id = fmt::format("order-{}", orders.size() + 1);
     orders.set(id,
                Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
-    // If the result is "silent", the game finds the order among its unfinished orders.
+    // If the result is "silent", the game receives this order only when it asks for unfinished orders.
     call.report("purchased", orders[id]);
 }
 

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Simulates the mini-game's tournament. Tests can set `config` in `world.state("tournament")`.
+// Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. Tests can
+// replace values of `config` in `world.state("tournament")`.
 namespace world {
 namespace {
 
@@ -74,7 +75,8 @@ void tellTop(Call& call) {
     call.answer.set("miner_data", data);
 }
 
-// Gives the player the prize for their place and returns the prize, if any.
+// Gives the player the prize for their place and returns a record that describes the prize. Returns an absent value if there is
+// no prize.
 Value handPrize(Call& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });

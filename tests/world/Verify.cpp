@@ -1,6 +1,7 @@
 #include "world/People.h"
 
-// Simulates the server that checks the receipts of purchases.
+// Simulates the server that checks the receipts of purchases. The server also adds bought spins of the wheel of fortune to the
+// account.
 namespace world {
 namespace {
 

@@ -27,7 +27,8 @@ Value profile(const World& world, const Value& person) {
                           {"online", int(person["online"].boolean())}});
 }
 
-// Like the real server, repeats all request parameters, even the access token.
+// Returns an error message. Like the messages of the real server, it contains all parameters of the request, even the access
+// token.
 Response failure(const Request& request, int code, const char* message) {
     Value error = errorRecord(code, message);
     error.set("request_params", request.query.signedText({}));

@@ -1,13 +1,15 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// Simulates the wheel of fortune. One spin per day is free. The account's `paid_spins` is the number of bought spins.
+// Simulates the wheel of fortune. One spin per day is free. The account's member `paid_spins` is the number of unused spins that
+// were bought with real money.
 //
 // Tests can set these members of `world.state("wheel")`:
-// - `price`: the price of a spin in gold; 0: no spins for gold
+// - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
-// - `action`: true if the game may offer the super wheel; or a record of conditions: `min_level` (lowest level) and
-//   `fails` (lost games in a row)
+// - `action`: true if the game may offer the super wheel, which has better prizes. To add conditions, use a record with the
+// members
+//   `min_level` (the lowest level) and `fails` (the number of lost games in a row).
 namespace world {
 namespace {
 
@@ -47,7 +49,8 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// Returns the index of the next prize, which a test can choose.
+// Returns the index of the next prize. A test can choose this prize. Otherwise, the prize depends on the player's id and the
+// number of the spin.
 int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
@@ -84,7 +87,7 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// Players who cannot pay get no prize.
+// Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));

@@ -7,7 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Encodes and decodes requests without the game's code, to find bugs in the game.
+// Encodes and decodes requests and responses. Uses other libraries than the game for hashes, Base64 and URL encoding, so that
+// tests notice bugs in the game's code.
 namespace world {
 
 using rt::Value;
@@ -27,7 +28,8 @@ struct Fields {
     bool has(std::string_view name) const;
     std::string operator[](std::string_view name) const; // empty if the field is missing
     std::string names() const;                           // returns the names of all fields, separated by spaces
-    // Returns the text for the signature: sorted "name=value" pairs without separators and without the fields in `except`.
+    // Returns the text from which the signature is computed. It contains all fields except those in `except`, in the form
+    // "name=value", in alphabetical order and without separators.
     std::string signedText(std::initializer_list<std::string_view> except) const;
 };
 
@@ -35,7 +37,7 @@ struct Request {
     std::string method, path, body;
     Fields query, form;
     std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
-    // The form's `command`, the query's `method`, or the last part of the path.
+    // The name of the request: the form's field `command`, or else the query's field `method`, or else the last part of the path.
     std::string name;
     Value record; // the decoded parameters of a command to the game server; absent for other requests
 
@@ -47,7 +49,8 @@ struct Response {
     int status = 200;
     std::string type = "text/plain; charset=utf-8";
     std::string location;
-    // If set, the server sends these bytes. If empty, the client never gets a response.
+    // If `raw` is set, the server sends these bytes instead of the other members. If `raw` is an empty text, the client never
+    // gets a response.
     std::optional<std::string> raw;
 
     static Response json(const Value& value);

@@ -118,7 +118,7 @@ std::string World::serve(const std::string& bytes) {
     case Condition::Up:
     case Condition::Late: break;
     case Condition::Down: return LoopbackServer::closeConnection;
-    case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response: its delay is infinite
+    case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
     case Condition::Nonsense: return nonsense().bytes();
     case Condition::Fault: {
         const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";

@@ -17,20 +17,21 @@ struct Route {
     const char* peer; // the name of the server, for example "game" or "vk"
     const char* path; // a path that ends in "/" matches all paths that begin with it
     Response (*answer)(World& world, const Request& request);
-    // If set, the route matches only forms with this field.
+    // If `field` is set, the route matches only forms that contain this field. Two servers can then use the same path.
     const char* field = nullptr;
 };
 struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// A server with the condition `Up`, `Late`, `Cut` or `Slip` carries out requests. Delays are in game time.
+// The condition of a simulated server. The server only carries out requests if the condition is `Up`, `Late`, `Cut` or `Slip`.
+// Delays are measured in game time, so a busy computer causes no timeouts.
 struct Condition {
     enum Kind {
         Up,
         Down,     // the server closes the connection without a response
         Late,     // the response arrives after `seconds` of game time
-        Silent,   // the server never responds
+        Silent,   // the server never responds, so the request ends with a timeout
         Cut,      // the response is truncated
         Nonsense, // the response is invalid
         Fault,    // the response has the status 500 and contains JSON, but no data
@@ -40,7 +41,8 @@ struct Condition {
     double seconds = 0;
 };
 
-// Simulates all servers. Tests must not use state() while the game waits for a response.
+// Simulates all servers of the game on one port. The servers have their own threads, so tests must not use state() while the game
+// waits for a response.
 class World {
 public:
     using Script = std::function<Response(const Request&)>;
@@ -50,11 +52,13 @@ public:
     Value saved() const; // returns the servers' data and their port; pass this value to the constructor of the next World
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
-    // Returns a reference to the game's server settings with the simulated servers' addresses.
+    // Returns the game's server settings, with the addresses of the simulated servers. Changes to the returned record change the
+    // settings.
     Value servers();
     static std::int64_t now(); // seconds since 1970, by the device's clock
 
-    // Returns a reference to the servers' data about a topic such as "orders".
+    // Returns the simulated servers' data about one topic, such as "orders". For a new topic, creates an empty record. Changes to
+    // the returned record change the data.
     Value state(const std::string& concern);
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
 
@@ -67,7 +71,8 @@ public:
     void script(const std::string& name, const Response& response);
     void answer(const std::string& command, const std::string& json) { script(command, Response::toCommand(json)); }
 
-    // Returns all requests since forgetRequests(). `peers` selects servers, for example "game,save".
+    // Returns all requests since the last call of forgetRequests(), except for checks of the internet connection. `peers` selects
+    // servers by their names, separated by commas.
     std::vector<Request> requests(const std::string& peers = {}) const;
     // Returns the names of the requests that requests(peers) returns, separated by spaces.
     std::string heard(const std::string& peers = {}) const;
@@ -76,7 +81,8 @@ public:
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // handles one raw HTTP request and returns the raw response
-    // Creates a child process for the game. The servers stay in the parent process.
+    // Creates a child process in which a test can run the game. The simulated servers stay in the parent process and respond to
+    // the game from there.
     pid_t fork() { return server_.fork(); }
 
 private:
@@ -90,7 +96,7 @@ private:
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
     std::size_t nonsenses_ = 0, faults_ = 0;
-    LoopbackServer server_; // must be the last member: its threads use the members above
+    LoopbackServer server_; // must be the last member, because its threads use the members above
 };
 
 } // namespace world

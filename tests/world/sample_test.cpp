@@ -3,7 +3,7 @@
 #include "server/Connection.h"
 #include "social/mail/MailDialog.h"
 
-// An example of a test with simulated servers. See also README.md.
+// An example of a test with simulated servers. README.md describes what else such a test can do.
 using namespace hollyfen;
 
 namespace {

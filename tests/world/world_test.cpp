@@ -22,7 +22,8 @@ using rt::Value;
 namespace {
 
 struct SimulatedGameServer : LevelDialogTest {
-    // Runs one player's game in a child process. Several players can share the servers.
+    // Runs one player's game in a child process. The simulated servers stay in the parent process, so several players can use
+    // them one after another.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
             int status = -1;

@@ -46,6 +46,7 @@ Value playerInfo() {
     player.set("device", "android");
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         player.set("name", services->name);
+    // If the player's profile on the social network has loaded, add data from the profile.
     if (const auto& profile = Main::player.socData; !guest && profile && !profile->first_name.empty()) {
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);

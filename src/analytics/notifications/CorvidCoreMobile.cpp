@@ -94,7 +94,7 @@ void CorvidCoreMobile::loadConfig() {
     });
 }
 
-// After a tap on the notification about full lives, reminders wait at least an hour.
+// If the notification about full lives has brought the player back, the next reminder appears at least an hour after they leave.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
@@ -107,7 +107,7 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     const Switches wants = Switches::stored();
     if (!enabled_ || !wants.all) return;
     const User& player = Main::player;
-    // The notification about full lives may also appear at night.
+    // The notification about full lives does not use the DayPlan, so it may also appear at night.
     if (const int missing = player.max_life - player.life; wants.lives && missing > 0)
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
@@ -126,12 +126,13 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        // The player has never used a free spin of the wheel of fortune.
+        // The player has never used a free spin of the wheel of fortune. Remind them in one day. If that is at night, `plan`
+        // drops the reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
 void CorvidCoreMobile::planQuests(DayPlan& plan) const {
-    // The main menu uses the state of the quests that the map has stored.
+    // In the main menu, use the state of the quests that was stored when the player left the map.
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
     if (QuestManager::hasInstance() && !Display::isMenu()) {
         const QuestManager& quests = QuestManager::instance();

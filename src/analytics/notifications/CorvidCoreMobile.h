@@ -27,8 +27,8 @@ private:
     void planWheel(DayPlan& plan) const;
     void planQuests(DayPlan& plan) const;
     void planPurchases(DayPlan& plan) const;
-    // Plans a notification for `seconds` after the player leaves the game.
-    // Notifications at night are moved to the next morning.
+    // Plans a notification for `seconds` after the player leaves the game. If this
+    // time is at night, plans it for the next morning.
     void wish(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;

@@ -19,9 +19,10 @@ public:
 
     DayPlan();
 
-    // Moves a time at night to the next morning: 23:15 becomes 9:15. Other times stay unchanged.
+    // If the time is at night, returns a time on the next morning with the same minutes: 23:15 becomes 9:15. Otherwise returns
+    // the time unchanged.
     std::int64_t timeTrim(std::int64_t seconds) const;
-    // Adds a reminder. Reminders for the same time appear in the order in which they were added.
+    // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
     // Returns the planned reminders, with at least INTERVAL hours between two reminders on the same day.
     // Reminders that no longer fit into the day are dropped.

@@ -36,7 +36,7 @@ std::size_t placeOf(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
-rt::RequestId loading = 0; // id of the request that downloads an additional language
+rt::RequestId loading = 0; // id of the request that downloads a language which is not part of the installed game
 
 void announce() {
     Log::add("dispatch LANG_READY");
@@ -69,7 +69,7 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
 void LangManager::load(const std::string& wanted) {
-    // The language code becomes part of a URL. Accept only letters.
+    // Accept only letters, because the language code becomes part of a URL.
     const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
     language = code;
@@ -95,7 +95,7 @@ std::string LangManager::get(std::string_view key) {
     return text;
 }
 
-// Replaces all placeholders. Placeholders inside the arguments stay unchanged.
+// Replaces all placeholders in one pass, because an argument such as a player's name may itself contain a placeholder.
 std::string LangManager::fill(const std::string& text, std::vector<rt::Value> args) {
     if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
     std::string filled;
@@ -184,7 +184,7 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    // For English and unsupported languages, prefer the player's language in the social network.
+    // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
     const std::string network = Shell::get().networkLanguage();
     return !network.empty() && network != EN ? network : language;
 }

@@ -27,13 +27,14 @@ public:
 
     static void load(const std::string& wanted = EN); // dispatches LANG_READY after the texts are loaded
     static std::string get(std::string_view key);     // returns "{key}" if the key has no text
-    // Replaces {0}, {1} ... in the text by the arguments. A single list counts as several arguments.
+    // Returns the text in which {0}, {1} ... are replaced by the arguments. If the only argument is a list, the list's items are
+    // the arguments.
     template <class... Args>
     static std::string getText(std::string_view key, const Args&... args) {
         return fill(get(key), {rt::Value(args)...});
     }
-    // Some texts contain a male and a female form: "[his|her]".
-    // Returns the male form if `sex` is "2", and the female form for all other values.
+    // Texts can contain a male and a female form: "[his|her]". Returns the text with the first form if `sex` is "2" (male),
+    // otherwise with the second form.
     static std::string getSexText(std::string_view key, std::string_view sex);
     static std::string getRandomTagFrom(const std::vector<std::string>& keys);
     static std::string getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number = -1);

@@ -8,7 +8,7 @@
 namespace hollyfen {
 namespace {
 
-// Latin spelling of the letters from а to я. In Unicode, ё is not among them.
+// Latin spelling of the letters from а to я. The letter ё has its own constant, because it is not in this range of Unicode.
 constexpr std::array<const char*, 32> letters{"a",  "b",  "v",  "g",   "d", "e", "zh", "z", "i",  "iy", "k",
                                               "l",  "m",  "n",  "o",   "p", "r", "s",  "t", "u",  "f",  "h",
                                               "ts", "ch", "sh", "sch", "`", "i", "`",  "e", "yu", "ya"};

@@ -22,7 +22,7 @@ void takeFromRuntime(rt::log::Level level, const std::string& message) {
     }
 }
 
-// Never destroyed: other static objects may write to the log in their destructors.
+// The logger is never destroyed, because other static objects may still write to the log in their destructors.
 Logger& logger() {
     static Logger* instance = nullptr;
     if (!instance) {
@@ -46,7 +46,7 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
     logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
-    // The game may crash right after an error.
+    // Write errors to the file immediately, because the game may be about to crash.
     if (message.starts_with("E:")) logger().writeBufferToFile();
     if (toTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }

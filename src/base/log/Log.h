@@ -9,8 +9,7 @@
 
 namespace hollyfen {
 
-// Writes to the log file, which is part of error reports.
-// Never log keys, tokens, passwords or the query of a URL.
+// Writes to the game's log file. Error reports contain the log, so never log keys, tokens, passwords or the query of a URL.
 class Log {
 public:
     template <class... Parts>
@@ -34,7 +33,7 @@ public:
         write("N", {text(parts)...});
     }
 
-    // True: also write the log to stderr. The game's option --log controls this value.
+    // True: also write the log to stderr. The game sets this to false, unless it was started with the option --log.
     static inline bool toTerminal = true;
     static void writeBufferToFile();
     static void processCrashLog() {}

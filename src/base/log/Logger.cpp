@@ -23,7 +23,7 @@ std::string localDate() {
 
 Logger::Logger() {
     if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
-    // If the file is missing, the next start does not replace OLD_FILE_NAME.
+    // Create the file now. If it were missing at the next start, OLD_FILE_NAME would still contain the log of an earlier run.
     rt::storage().append(FILE_NAME, "");
     append(localDate());
 }
@@ -55,7 +55,7 @@ void Logger::writeBufferToFile() {
     if (characters_ > MAX_CHARACTERS) dropOldest();
 }
 
-// Drops the older half of the buffer, which could not be written.
+// Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
 void Logger::dropOldest() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Collects lines and writes them to the log file in blocks.
-// Call `writeBufferToFile` regularly. A killed process loses its buffer.
+// Collects lines and writes them to the log file in blocks. Call `writeBufferToFile` regularly, because a killed process loses
+// its buffer.
 class Logger {
 public:
     static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written immediately
@@ -26,7 +26,7 @@ private:
 
     std::string buffer_;
     std::size_t characters_ = 0; // number of characters in the buffer
-    bool writing_ = false;       // prevents recursion: a failed write logs an error
+    bool writing_ = false;       // true during a write; prevents recursion, because a failed write logs an error
     bool failing_ = false;       // true if the last write failed
 };
 

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The log of the statistics client.
-// A method such as `e` writes nothing without a call of `overrideLogMethod("e", outlet)`.
+// The log of the statistics client. A method such as `e` writes nothing until `overrideLogMethod("e", outlet)` has set the
+// function that receives its messages.
 class SimpleLogger {
 public:
     using Outlet = std::function<void(const std::vector<std::string>& parts)>;

@@ -127,7 +127,7 @@ public:
     static constexpr const char* INGREDIENT = "ingredient";
     static constexpr const char* ZOOM_IN = "zoom_in";
 
-    // Maps the ids of music and effects to file names without extension. The id of an ambient sound is its file name.
+    // Maps the ids of music and effects to file names without the extension. The id of an ambient sound is already its file name.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
     static std::string getGamePlayTrackName(); // returns a random one of the two music tracks for levels
 };

@@ -16,13 +16,13 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-// Id of the last requested music, which starts when the player switches music on.
+// Id of the last requested piece of music. If music is switched off, this piece starts as soon as the player switches music on.
 std::string lastTrack_;
 std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;
 
 bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
-// Flushes immediately: the operating system may kill the game at any time.
+// Writes the setting to disk immediately, because the operating system may kill the game at any time.
 void store(const char* key, bool on) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
     SharedManager::flushData();
@@ -71,7 +71,7 @@ void SoundManager::turnMusicOnOff() {
         rt::sound().stopMusic();
 }
 
-// Plays a sound only once per game step. Several equal sounds would be too loud.
+// Plays the same sound only once per game step. If it were played several times at once, it would be too loud.
 void SoundManager::playSound(const std::string& id) {
     if (!soundEnabled || !isFirstNow(id)) return;
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
@@ -83,6 +83,7 @@ void SoundManager::playPostSounds() {
     for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
 }
 
+// Stops the previous music, because only one piece of music can play at a time.
 void SoundManager::playMusic(const std::string& id, bool loop) {
     if (id == lastTrack_) return;
     rt::sound().stopMusic();

@@ -18,11 +18,11 @@ public:
     static void turnMusicOnOff();
 
     static void playSound(const std::string& id);
-    // Queues a sound for `playPostSounds`. Each sound is queued only once.
+    // Adds a sound to the queue that `playPostSounds` plays. A sound that is already in the queue is not added again.
     static void addPostSound(const std::string& id);
     static void playPostSounds(); // called by the playing field in each game step
 
-    // Replaces the current music. Does nothing if `id` was also requested last, even after `stopSound`.
+    // Replaces the current music. Does nothing if `id` was also the last requested music, even if `stopSound` has stopped it.
     static void playMusic(const std::string& id, bool loop = true);
     static void stopSound(const std::string& id); // stops the music if `id` is the current music
     static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and ambient sounds

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Clouds fly from an opened box to all affected cells. If `good` is true, the clouds are bright.
+// Lets clouds fly from an opened box to all affected cells. The clouds are bright if the box helps the player (`good`), and
+// otherwise dark.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The explosion of a cherry bomb whose countdown has ended.
+// The explosion of a cherry bomb whose countdown has ended: the bomb grows and fades. Other pieces do not move.
 class CherryBoomAnimation : public TBombAnimation {
 public:
     explicit CherryBoomAnimation(BubbleCell& cell) : TBombAnimation(cell, Positions{}) {}

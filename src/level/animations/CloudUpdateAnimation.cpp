@@ -13,7 +13,7 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
-constexpr rt::Point corner{-20, -15}; // top left corner of the picture, relative to the cell
+constexpr rt::Point corner{-20, -15}; // top left corner of the picture, relative to the top left corner of the cell
 
 } // namespace
 

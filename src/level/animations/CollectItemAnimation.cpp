@@ -9,7 +9,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
-// Scale factors for the item: halfway to the target, and at the target.
+// Scales of the item in the middle and at the end of its flight, relative to its scale at the start.
 constexpr double grown = 1.2, arrived = 0.5;
 } // namespace
 
@@ -37,13 +37,14 @@ void CollectItemAnimation::fly(double speed) {
     const double seconds = (shortestFlight + way) * speed, leadIn = way / 2;
     const double scale = item_->scaleX();
     rt::DisplayObject* const item = item_.get();
-    // The item flies in a curve: x accelerates, y does not.
+    // Only the horizontal movement accelerates, so the item flies in a curve.
     rt::clock().tween(item, seconds, rt::Ease::InQuad).x(targetPoint_.x).delay(leadIn);
     rt::clock().tween(item, seconds).y(targetPoint_.y).delay(leadIn);
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // arrive() must be called even if the item is disposed during its flight.
+    // Do not call arrive() from a tween. If the item is disposed during the flight, its tweens end, and the level would wait
+    // forever.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

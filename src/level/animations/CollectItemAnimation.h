@@ -5,15 +5,14 @@
 
 namespace hollyfen {
 
-// Lets an item fly to a point on the screen and disposes the item there.
+// Lets an item fly to a point on the screen, usually to the counter of a target. Then sends COMPLETE and disposes the item.
 class CollectItemAnimation : public Effect {
 public:
-    // `item`: must be on the stage.
-    // `target`: position in stage pixels.
-    // `flightLayer`: the layer in which the item flies; null: the top layer of the field.
+    // `item`: must be on the stage. `target`: position in stage pixels. `flightLayer`: the layer in which the item flies; null:
+    // the top layer of the field.
     CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer = nullptr);
-    // `delay`: milliseconds.
-    // `speed`: factor for the duration; with 2, the item flies half as fast.
+    // `delay`: milliseconds. `speed`: despite its name, multiplies the duration of the flight. With 2, the item flies half as
+    // fast.
     void start(int delay = 0, double speed = 1);
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
 

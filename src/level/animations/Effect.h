@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Base class for animations in a running level, such as explosions. Create them with makePart().
-// Callbacks that use an effect must have this effect as their owner.
+// Base class for animations in a running level, such as explosions. Create effects with makePart(). Pass the effect as the owner
+// of all callbacks that use it.
 class Effect : public LevelPart {
 public:
     // Sent once, as soon as the turn can continue. The animation itself can last longer.
@@ -22,8 +22,8 @@ protected:
         complete();
         leave();
     }
-    // Returns a callback that does nothing once this effect has ended.
-    // For functions that take no owner, such as Tween::onUpdate().
+    // Wraps a callback for functions that do not take an owner, such as Tween::onUpdate(). After this effect has ended, the
+    // wrapped callback does nothing.
     template <class Call>
     auto owned(Call call) const {
         return [life = ref(), call = std::move(call)] {

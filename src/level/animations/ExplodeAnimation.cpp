@@ -14,12 +14,13 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// For direct neighbours, throwOf() uses this larger distance to shorten their flight.
+// The direct neighbours of a super watermelon would fly too far. So throwOf() treats them as if they were 81 pixels from the
+// centre and not 71.
 constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;
 
-// Returns the factor by which the blast increases a piece's distance from the centre.
+// Returns the factor by which the blast increases the distance between a piece and the centre.
 double throwOf(double distance, bool isFar) {
     if (!isFar) return nearBlast / distance;
     if (distance == cell) distance = neighbourTaken;
@@ -42,7 +43,7 @@ void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double sec
         if (!hasClaimed(piece)) continue;
         PivotPoint::setToPoint(*piece, {cell / 2, cell / 2});
         const rt::Point way = piece->position() - centre;
-        if (way.length() > 0) {
+        if (way.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
             const rt::Point target = centre + way * throwOf(way.length(), coefficient != "default");
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }

@@ -12,7 +12,7 @@ public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
-    void defineVulnerableItems() override; // reserves plain vegetables and bugs for this animation
+    void defineVulnerableItems() override; // reserves plain vegetables and bugs, so that no other animation moves them
     // `coefficient`: with "default", the pieces land two cells away from `centre`. With any other text, they fly farther.
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
 };

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Base class for the explosions of flasks. Drops of the potion fly to the affected cells.
+// Base class for the explosions of flasks. The flask rises, falls back and breaks. Drops of its potion fly to the affected cells
+// and splash there.
 class FlaskExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     using SpreadProjectilesAnimation::SpreadProjectilesAnimation;

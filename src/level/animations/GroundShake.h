@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// Enlarges the screen for a moment by the factor `scale`.
-// `epicentre`: the point that does not move, in stage pixels.
+// Shakes the screen by enlarging it for a moment by the factor `scale`. The point `epicentre`, in stage pixels, does not move.
 void shakeGround(rt::Point epicentre, double scale);
 
 } // namespace hollyfen

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// Plays the frames once in front of everything else in the layer. The returned clip disposes itself.
+// Plays the frames once, centred on a point and in front of everything else in the layer. At the end, the returned clip disposes
+// itself.
 std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
                                         rt::Point centre, rt::Clock& clock = rt::clock());
 

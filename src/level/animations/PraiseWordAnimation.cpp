@@ -45,6 +45,7 @@ void PraiseWordAnimation::glow() {
     });
 }
 
+// Shows the next burst of stars on the word. The bursts move from right to left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,

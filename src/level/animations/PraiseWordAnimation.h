@@ -5,8 +5,7 @@
 
 namespace hollyfen {
 
-// Shows a word of praise, then disposes itself.
-// `word`: name of the texture that shows the word.
+// Shows a word of praise, such as "excellent", and then disposes itself. `word` is the name of the texture that shows the word.
 class PraiseWordAnimation : public rt::Sprite {
 public:
     static constexpr int STARS_SPLASHES = 4, STARS_SHOW_TIME = 300; // number of star bursts; their total duration in milliseconds

@@ -20,10 +20,11 @@ namespace {
 
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
-constexpr double sunk = 0.25, sprout = 0.1; // scale of a sunk piece, and of a piece that begins to rise
-// While a piece sinks, it moves by up to `trembling` pixels every `tremblePeriod` seconds.
+constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk, and when it begins to rise
+// While a piece sinks, it trembles: every `tremblePeriod` seconds, it is shown at a slightly different position, at most
+// `trembling` pixels away in each direction.
 constexpr double trembling = 4, tremblePeriod = 0.03;
-// The picture is shown this many pixels higher to centre its hole.
+// In the picture, the hole lies this many pixels below the middle. So the picture is shown this many pixels higher.
 constexpr double holeAbove = 14;
 
 } // namespace
@@ -66,7 +67,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        // Use gameplayRandom(): the same seed must always give the same duration.
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
+        // not those of rt::visualRandom().
         const double seconds = shortestRise + rt::gameplayRandom().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Lets the pieces sink into the ground and come up in their new cells.
-// The pieces must already be in their new cells when start() is called.
+// Lets the pieces sink into the ground and come up in their new cells. Assign the pieces to their new cells before you call
+// start().
 class RemixGroundAnimation : public Effect {
 public:
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}

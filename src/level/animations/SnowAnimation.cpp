@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int crowdedScreen = 7; // if the screen has more layers, the snow moves one layer up
+constexpr int crowdedScreen = 7; // if the screen has more layers than this, the snow is shown one layer closer to the front
 constexpr double above = 20, smallest = 0.15, largest = 0.3;
 constexpr double longestWait = 10, widestDrift = 1500, turn = 10;
 } // namespace
@@ -25,7 +25,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     screen.addAt(layer_, std::min(1, screen.childCount()));
     if (screen.childCount() > crowdedScreen) upLayer();
     wave();
-    // rt::timers() would create flakes while the game is in the background.
+    // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
+    // create new flakes.
     rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); });
 }
 

@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// Lets snow fall over the whole screen until leave() is called. No level uses this class.
+// Lets snow fall over the whole screen until leave() is called. Create a SnowAnimation with makePart(). At present, no level uses
+// this class.
 class SnowAnimation : public LevelPart {
 public:
     // TIME_TO_CREATE: seconds between two waves of flakes. TIME_TO_HIDE: seconds that a flake needs to fall.

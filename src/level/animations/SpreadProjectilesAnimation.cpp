@@ -16,7 +16,7 @@ constexpr int throwDelay = 200; // milliseconds
 constexpr double startScale = 0.1, landingScale = 0.2;
 constexpr double widestTurn = std::numbers::pi / 4;
 
-// Returns a projectile's scale at the top of its arc: larger for near targets.
+// Returns the scale of a projectile at the top of its arc. The scale is larger for near targets, so that the arc looks higher.
 double scaleAtTop(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
 
 } // namespace
@@ -37,7 +37,8 @@ void SpreadProjectilesAnimation::throwAll() {
     });
 }
 
-// If the game was in the background, projectiles may still fly when the timer ends.
+// A projectile can land after the timer for the flight time has ended, because only the timer continues while the game is in the
+// background.
 void SpreadProjectilesAnimation::leaveIfDone() {
     if (isComplete() && flying_ == 0) leave();
 }

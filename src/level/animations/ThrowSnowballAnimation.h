@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// A snowball that flies to its target cell, covers the cell with snow and disposes itself.
+// A snowball that flies from the side of the field to its target cell and covers the cell with snow. Then it sends COMPLETE and
+// disposes itself.
 class ThrowSnowballAnimation : public rt::Picture {
 public:
     static constexpr const char* COMPLETE = "complete";

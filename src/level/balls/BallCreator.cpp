@@ -56,7 +56,8 @@ BallPtr ofKind(const BallPrimeType& code) {
     return rt::make<BaseBall>();
 }
 
-// Returns true if the piece becomes special only when it is first shown.
+// Returns true if a piece of this subtype is created as a plain vegetable. The vegetable becomes a special piece when it is first
+// shown, see BaseBall::doLateTransform().
 bool isShownLate(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }

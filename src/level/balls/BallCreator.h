@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Creates a piece from its code, see PieceCode. The piece has no position yet.
+    // Creates a piece from its code, see PieceCode. The piece has no position yet. It draws its image when it is added to the
+    // stage.
     static BallPtr createBall(int prime);
 };
 

@@ -35,7 +35,8 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Bugs are animated without a ClipRule.
+// The idle animation of one type of piece. Bugs are animated without a ClipRule. All other pieces without a ClipRule have a still
+// picture.
 struct ClipRule {
     int type;
     const char* more; // the names of the frames begin with the piece's texture name plus this text
@@ -54,7 +55,7 @@ constexpr ClipRule clipRules[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// Returns true if the piece looks plain, apart from an aura.
+// Returns true if a piece of this subtype looks like a plain piece of its type, apart from an aura.
 bool looksPlain(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB ||
@@ -85,7 +86,8 @@ BallImage::BallImage(int type, int subtype, std::string animation, bool start, B
 void BallImage::created() {
     mcCurrent_ = idle_ = makeIdle();
     if (idle_) {
-        // Swipes need an image of normal size, even if the textures are missing.
+        // If the textures are missing, an empty holder gives the image its normal size, because swipes and flights depend on this
+        // size.
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
@@ -123,7 +125,7 @@ void BallImage::inscribe(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    // Draws nothing: the animations "hint" and "boring" have no images.
+    // Only animationType changes, because the animations "hint" and "boring" have no images of their own.
     if (!animation.empty()) animationType = animation;
 }
 
@@ -178,7 +180,7 @@ void BallImage::showCrack(int type, int subtype, int state) {
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
     if (frames.empty() && !loop) Log::e("[BallImage] the clip has no frames: bug", type_);
-    if (idle_) idle_->setVisible(false); // the closed shell must not show behind the open shell
+    if (idle_) idle_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
     if (place) place->dispose();
     place = add(clipOf(std::move(frames), bugRate, loop));
     inscribe(*place);
@@ -198,7 +200,7 @@ void BallImage::onTransformBugComplete() {
 
 void BallImage::destroy() {
     for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
-        if (clip) clip->dispose(); // dispose() does not reach clips that were removed from this sprite
+        if (clip) clip->dispose(); // a clip that was removed from this sprite is not disposed together with the sprite
     if (idle_) idle_->dispose();
     dispose();
 }

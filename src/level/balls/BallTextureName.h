@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Texture names of pieces. The names of animation frames begin with these texts.
+// Texture names of pieces. If a piece is animated, the names of all its frames begin with its texture name.
 struct BallTextureName {
     static constexpr const char* WORM_1 = "worm_1_idle";
     static constexpr const char* WORM_2 = "transform_1";

@@ -27,7 +27,7 @@ constexpr double stepSeconds = 0.12; // duration of a move to another cell at no
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50; // milliseconds until a transformation reports its end
-// Shortest swipe: 1/3 of the piece while the finger moves, 1/4 when it lifts.
+// Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
@@ -139,12 +139,12 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// The turn waits for the end of each move, even if the piece was disposed.
+// If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
 void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
     if (!action || !field || field->ref() != field_) return;
-    // BubbleActionComplete can start new actions, but the field is still changing its cells.
+    // Wait until the field has finished changing its cells, because BubbleActionComplete can start the next actions.
     rt::timers().after(0, field, [field = field_, at = *pos_, action = *action] {
         BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field, at, nullptr, action, "freed on the way"));
     });
@@ -171,7 +171,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
 }
 
 void BaseBall::takeSubtype(int old) {
-    // Only a former cherry bomb or bug needs a new image.
+    // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const auto drawAsVegetable = [&] {
         if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };

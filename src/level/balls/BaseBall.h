@@ -18,13 +18,15 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Base class of all pieces, for example vegetables, worms, snails and baskets.
+// Base class of all pieces, for example vegetables, worms, snails and baskets. The field may dispose a piece at any time.
 //
-// The field may dispose a piece during an action. The piece must still send BubbleActionComplete: the turn waits for it.
+// The turn waits for the end of each action that BubbleAnimator starts on a piece. So the piece sends exactly one
+// BubbleActionComplete per action, even if the piece is disposed first.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
-    // Called for a press or a swipe. (`dirX`, `dirY`): direction of the swipe; (1, 0): to the right.
+    // Called when the player presses or swipes a piece. (`dirX`, `dirY`) is the direction of a swipe, for example (1, 0) to the
+    // right.
     using TouchCallback = std::function<void(BaseBall& ball, bool swiped, int dirX, int dirY)>;
 
     BaseBall();
@@ -72,7 +74,7 @@ public:
     void correctPosition();
 
     // -- Actions
-    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete.
+    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete as soon as the turn can continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
     virtual void collect(int delay = 0); // `delay`: milliseconds
@@ -80,9 +82,9 @@ public:
     virtual void doTransform(int type, int subtype, bool report = true);
     void doLateTransform(int subtype) { lateSubtype_ = subtype; } // transforms the piece when it is first shown
 
-    // Takes one hit point from a snail, or shrinks the hole of a sand worm.
+    // Takes one hit point from a snail, or lets the hole of a sand worm shrink and finally close. Has no effect on other pieces.
     virtual void upgrade(int delay = 0);
-    // Called when a special piece hits this piece. A snail then loses several hit points.
+    // Called instead of upgrade() when the power of a special piece hits this piece. A snail then loses several hit points.
     virtual void upgradeFast() { upgrade(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
@@ -99,8 +101,9 @@ public:
     void hideHint();
     void addEffectPreciousCollect();
 
-    // -- Extra value: a collected piece counts as 1 + extraValueTotal() pieces.
-    // The player's next match resets the extraValue() of all other pieces.
+    // -- Extra value
+    // A collected piece counts as 1 + extraValueTotal() pieces. The player's next match resets the extraValue() of all pieces
+    // outside this match.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }
@@ -117,7 +120,7 @@ public:
 
 protected:
     void created() override;
-    // Called once, when the piece is disposed. Overrides must call the base function last.
+    // Called once, when the piece is disposed. An override must call the function of its base class at the end.
     virtual void destruct();
     void onActionTweenComplete(BubbleAction action);
     void finalizeBubbleAction(BubbleAction action); // reports the end of the action

@@ -11,7 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/services/GP.h"
 
-// How pieces leave the field: they fly to a counter or shrink.
+// How a piece leaves the field: it flies to the counter of a target, or shrinks in its cell.
 namespace hollyfen {
 
 namespace {
@@ -20,6 +20,7 @@ constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
 constexpr int extraTimeDelay = 300;
 constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
 
+// Shrinks the piece, then calls `atEnd`. If the piece is disposed first, `atEnd` is not called.
 void shrink(BaseBall& piece, std::function<void()> atEnd) {
     const auto animation = makePart<DestroyItemAnimation>(piece.shared());
     animation->on(DestroyItemAnimation::COMPLETE, &piece, std::move(atEnd));
@@ -41,7 +42,7 @@ void BaseBall::finalizeBaseBallCollect() {
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
-        // The piece keeps its coordinates in the top layer.
+        // The top layer has the same origin as the field, so the piece keeps its coordinates.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(shared());
         const auto arrived = [this] { onCollectCompleteHandler(); };
@@ -84,6 +85,7 @@ void BaseBall::remove() {
     dispose();
 }
 
+// Adds the extra value of the piece to the remaining seconds of a timed level. A copy of the piece's badge flies to the clock.
 void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();
@@ -95,7 +97,7 @@ void BaseBall::collectExtraTime() {
     const auto flight = makePart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
-    BubbleField::getInstance()->waitFor(*flight); // the level must wait for the extra seconds
+    BubbleField::getInstance()->waitFor(*flight); // the level must not end before the player gets the extra seconds
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);

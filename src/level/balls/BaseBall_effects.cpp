@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <numbers>
 
-// Shadow, aura, hint, badge and flash of a piece.
+// Everything that a piece shows in addition to its image: shadow, aura, hint, badge and flash.
 namespace hollyfen {
 
 namespace {
@@ -22,12 +22,13 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double half = BaseBall::SIZE / 2.0;
-// shadowInside: share of the shadow's height that lies inside the piece's cell.
+// shadowInside: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell below.
 constexpr double shadowScale = 0.5, shadowInside = 0.8;
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
-// Longest random delay in milliseconds: the pieces of a hint shake at different times.
+// Longest random delay of a repeated shake, in milliseconds. Without this delay, all pieces of a hint would shake at the same
+// time.
 constexpr int longestShakeDelay = 300;
 
 constexpr double growSeconds = 0.3, grown = 1.2;
@@ -159,6 +160,7 @@ void BaseBall::updateExtraValueView() {
     add(badge_);
 }
 
+// Lets the piece's image grow and shrink again. When the image is largest, the badge shows the new extra value.
 void BaseBall::animateExtraValueGrow() {
     rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)
@@ -169,7 +171,7 @@ void BaseBall::animateExtraValueGrow() {
 
 // -- Flash
 
-// The flash outlives the piece, so it belongs to the piece's parent.
+// Shows a flash, for example when a snail eats the piece. The flash must outlive the piece, so it is not a child of the piece.
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;
     const rt::Point centre = convert({half, half}, *parent());

@@ -16,7 +16,7 @@ constexpr double textSize = 20, textBox = 30, textX = 10;
 
 } // namespace
 
-// Badges and pieces use the same atlas: one draw call can draw both.
+// The badge uses textures from the atlas of the pieces, so that badges and pieces can be drawn in one draw call.
 void ExtraValueCounter::created() {
     setTouchable(false);
     const auto leaf = add(rt::make<rt::Picture>(pictures.one("leaf")));

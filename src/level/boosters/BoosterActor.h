@@ -8,7 +8,8 @@ namespace hollyfen {
 class BubbleCell;
 class SkelObject;
 
-// Returns the layer for booster cursors and animations, in front of the level and its panel.
+// Returns the display object to which booster cursors and booster animations are added, so that they appear in front of the level
+// and its panel.
 rt::Sprite& boosterLayer();
 rt::Point screenPointOf(rt::Point inField); // converts a position on the field to a position in boosterLayer()
 rt::Point screenPointOf(const BubbleCell& cell);

@@ -14,7 +14,7 @@ namespace {
 constexpr int framesUntilItLands = 45, winds = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
 constexpr double secondsPerRow = 0.25, shortestFall = 0.5;
-// Falling pieces drift sideways by up to half this speed, in pixels per second.
+// Falling pieces drift sideways at a random speed: up to half of this value to the left or to the right, in pixels per second.
 constexpr double widestDrift = 300;
 
 } // namespace
@@ -27,6 +27,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
+// Shows the jumping cat in front of the pieces, and the gust of wind from its landing behind the pieces.
 void BoosterCat::jump() {
     holdOrientation();
     BubbleField& field = *BubbleField::getInstance();
@@ -63,7 +64,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // Use gameplayRandom(): the drift affects the duration of the turn.
+        // The drift affects the duration of the turn, which must be the same for the same random seed. So use the random numbers
+        // of rt::gameplayRandom().
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::gameplayRandom().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

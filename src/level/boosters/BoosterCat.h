@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class BaseBall;
 
-// The cat booster: a cat lands on a piece, and all pieces of this type fall down.
+// The cat booster: a cat lands hard on a piece. Then all pieces of the same type fall to the bottom of the field.
 class BoosterCat : public ManualBooster {
 public:
     void applyToCell(BubbleCell* target) override;

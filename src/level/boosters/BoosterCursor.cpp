@@ -55,7 +55,8 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// The particles need their own layer, because they outlive the cursor.
+// Creates the particles that the cursor leaves behind. They have their own layer, so that they can fade after the cursor has been
+// removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
@@ -85,7 +86,7 @@ void BoosterCursor::onShown() {
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// Returns a cell near the middle of the top row; null if the accept button covers it.
+// Returns the cell at which a new cursor starts, near the middle of the top row; null: the accept button covers this place.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

@@ -8,7 +8,8 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// The cursor that shows the selected booster over a cell. Each selection creates a new cursor.
+// The cursor that shows the selected booster over the cell at which the player aims. Each time the player selects a booster, a
+// new cursor is created.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);

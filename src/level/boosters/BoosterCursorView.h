@@ -7,7 +7,8 @@ namespace hollyfen {
 class Booster;
 class SkelObject;
 
-// The cursor for a selected booster in the minesweeper mini-game. Only the magic wand and the locust are visible.
+// The cursor for a selected booster in the minesweeper mini-game. The cursor is invisible for all boosters except the magic wand
+// and the locust.
 class BoosterCursorView : public rt::Sprite {
 public:
     explicit BoosterCursorView(const Booster& booster);
@@ -15,10 +16,10 @@ public:
 
     static constexpr double LOCUST_AHEAD = 300;
 
-    // Creates the animated figure of the magic wand or the locust; null for other boosters.
-    // `locustAhead`: number of pixels by which the locust is moved to the right.
+    // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
+    // the right by `locustAhead` pixels.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
-    // Gives `actor` the position and size of the cursor's figure.
+    // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
     static void morphInto(SkelObject& actor);
 
 protected:

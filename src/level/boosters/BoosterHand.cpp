@@ -52,7 +52,7 @@ void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
         first_ = &cell;
         busy_ = true;
         grab();
-        if (cursor) cursor->setVisible(false); // grab() shows an animated hand instead
+        if (cursor) cursor->setVisible(false); // hide the hand of the cursor, because grab() shows an animated hand
     } else if (&cell == first_) {
         state_ = STATE_NEED_DEACTIVATE;
     } else {
@@ -83,7 +83,7 @@ void BoosterHand::grab() {
     boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::follow);
 }
 
-// Lifts a copy. The piece itself stays in its cell, half transparent.
+// Lets the hand lift a copy of the piece. The piece itself becomes half transparent and stays in its cell.
 void BoosterHand::lift(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
     copy_ = copyOf(*piece);
@@ -144,7 +144,7 @@ void BoosterHand::onLeave() {
     Log::add("BoosterHand.clean ");
     SeveralStepBooster::onLeave();
     if (holder_) holder_->dispose();
-    if (!BubbleField::getInstance()) return; // the level and its cells no longer exist
+    if (!BubbleField::getInstance()) return; // the level has ended, so the cells no longer exist
     for (const BubbleCell* const cell : {first_, second_})
         if (cell && cell->ball()) cell->ball()->setAlpha(1);
 }

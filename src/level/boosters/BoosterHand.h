@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// The hand booster swaps the pieces of two cells that the player taps.
+// The hand booster, which swaps the pieces of two cells. The first tap grabs a piece, and the second tap chooses the other cell.
 class BoosterHand : public SeveralStepBooster {
 public:
     static constexpr double SCALE_BOOSTER = 0.75 / 0.95, SCALE_BOOSTER_ON_GRAB = 0.8;

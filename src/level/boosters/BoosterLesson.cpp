@@ -20,6 +20,8 @@ bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y ==
 bool isTaughtRow(const BubbleCell& cell) { return cell.y == taught; }
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
+// Returns true if the piece in this cell is a target of the level. While the tutorial is visible, the piece must also be
+// highlighted.
 bool holdsTarget(const BubbleCell& cell) {
     return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type) &&
            (!HelperHF::onScreen || isHighlighted(cell));

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// How the tutorial teaches one booster: in which level, and at which cell.
+// Describes how the tutorial teaches one booster: in which level, and at which cell the player must aim the booster.
 struct BoosterLesson {
     int level, booster;
     rt::Point start;                             // the point, in field pixels, at which the booster's cursor starts

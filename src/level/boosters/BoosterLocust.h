@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The locust booster: a grasshopper leaps along a row while the field clears this row.
+// The locust booster: a grasshopper leaps along the row of the chosen cell. The field clears the row while the grasshopper is
+// still moving.
 class BoosterLocust : public ManualBooster {
 public:
     // Returns the point half a cell to the left of the cell's row, as a position in boosterLayer().

@@ -28,11 +28,11 @@ namespace hollyfen {
 
 namespace {
 
-// Milliseconds between selecting a booster and choosing a cell. One tap must not do both.
+// Delay in milliseconds before the field can be tapped, so that the tap that selects a booster does not also choose a cell.
 constexpr int listenDelay = 50;
 constexpr int noBooster = -1;
 
-// The booster whose use was last reported to the server, such as BOOST_PICK.
+// Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
 int lastBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> guard;
 
@@ -140,7 +140,7 @@ void Flow::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) payThen([this, cell] { useOn(*cell); });
 }
 
-// Returns true when the player has chosen all cells that the booster needs.
+// Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
 bool Flow::step(BubbleCell& cell) {
     if (!actor) actor = makePart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*actor.get());
@@ -151,6 +151,8 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
+// Calls `use`, but first buys the booster if the player has none. If the field is locked after the purchase, the player keeps the
+// booster.
 void Flow::payThen(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
@@ -179,7 +181,7 @@ void Flow::useBoosterComplete() {
     ++useCount;
     lastBooster = armed_->number();
     disarm();
-    // The response may arrive while updateBooster() is still running.
+    // This variable must be set before the request is sent, because the response may come immediately.
     BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastBooster, whenReported());

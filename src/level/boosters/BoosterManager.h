@@ -7,8 +7,10 @@ namespace hollyfen {
 class Booster;
 class BoosterCursor;
 
-// Lets the player use boosters without an accept button. Levels use GamePanel instead.
-// The minesweeper mini-game only asks this class whether the server has confirmed the last use of a booster.
+// Lets the player use boosters without an accept button: the booster is used on the first cell that the player touches.
+//
+// At present, levels use GamePanel instead. The minesweeper mini-game uses this class only to check whether the server has
+// confirmed the last use of a booster.
 class BoosterManager {
 public:
     // For this many milliseconds after the use of a booster, refreshLastUseBooster() does nothing.

@@ -22,7 +22,8 @@ constexpr int framesUntilItLands = 18;
 constexpr int beatsAtATime = 2;
 constexpr double dropScale = 0.5;
 
-// The dark veil over the field is drawn small and enlarged, which softens its edge.
+// The veil is a dark, half-transparent picture that covers the field. It is drawn small and then enlarged, which makes its
+// blurred edge wide and soft.
 constexpr double veilScale = 10, veilBlur = 10, veilAlpha = 0.5, veilSeconds = 1;
 constexpr double veilSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / veilScale;
 

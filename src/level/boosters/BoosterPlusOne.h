@@ -9,7 +9,8 @@ namespace hollyfen {
 
 class SkelBuben;
 
-// The "plus one" booster: rain raises the value of all pieces that are level targets.
+// The "plus one" booster: a tambourine calls rain, which raises the value of all pieces that are level targets. The field is
+// locked while the tambourine is visible.
 class BoosterPlusOne : public BoosterActor {
 public:
     static constexpr int TIME_SHOW = 2000; // milliseconds

@@ -8,9 +8,9 @@ class Booster;
 struct BoosterUse {
     static bool isFieldReady();               // true if the level is waiting for the player's next move
     static bool mayTake(const Booster& item); // true if the field is ready and the player has unlocked this booster
-    // Returns true if the "plus one" booster can raise any piece. If not, tells the player.
+    // Returns true if the "plus one" booster can raise the value of any piece. If not, shows a message to the player.
     static bool plusOneHasPieces();
-    // The next two functions do not use up the booster. The caller must do that.
+    // playPlusOne() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do that.
     static void playPlusOne();
     static void giveFiveMoves();
     static void hideTutorialGuide(); // hides the arrow and the cook of the tutorial while the player aims a booster

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Base class for boosters for which the player chooses a cell.
-// The field applies the booster's effect when the animation sends COMPLETE.
+// Base class for the animations of boosters for which the player chooses a cell. The booster takes effect on the field when the
+// animation sends COMPLETE.
 class ManualBooster : public BoosterActor {
 public:
     BubbleCell* cell() const { return cell_; }

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The animated cat of the cat booster. The skeleton also contains a gust of wind.
+// The animated cat of the cat booster. The cat's skeleton also contains a gust of wind, which BoosterCat shows behind the pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

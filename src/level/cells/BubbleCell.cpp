@@ -35,7 +35,7 @@ namespace {
 constexpr int thawBonus = 3;
 constexpr int thawNotice = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
-// The sound for a hit that changes an overlay to its next stage.
+// The sound that is played when a hit changes an overlay to its next stage.
 struct Wear {
     int overlay;
     const char* sound;
@@ -49,7 +49,7 @@ constexpr Wear wears[] = {
     {CellType::MUSHROOM_4, MSound::MUSHROOM_INFECTION},
 };
 
-// The image that flies to a target's counter when an overlay or glass is cleared.
+// The image that flies to the counter of a level target when an overlay or glass has been cleared.
 struct Trophy {
     int target;
     const char* atlas;
@@ -63,13 +63,13 @@ constexpr Trophy trophies[] = {
     {CellTarget::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
 };
 
-// These overlays remove the piece in their cell.
+// If a cell gets one of these overlays, the piece in the cell is removed.
 constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
                                     CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
 bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
-// Lets the overlay's image fly to the counter if the overlay is a level target.
+// If the overlay is a target of the level, takes its image out of the view and lets the image fly to the target's counter.
 template <class Overlay>
 void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
@@ -289,7 +289,8 @@ bool BubbleCell::collectElement(int delay) {
     }
     if (delay > 0) {
         rt::timers().after(delay, this, [this] {
-            if (!ball_ && !isMushroom()) reportCollected(); // the turn still waits for the removed piece
+            if (!ball_ && !isMushroom())
+                reportCollected(); // the piece was removed during the delay, but the turn still waits for this report
             collectElement();
         });
         return false;

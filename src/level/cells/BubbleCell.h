@@ -13,12 +13,13 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 cells of the field: its ground, overlay (such as leaves), snow and piece.
+// One of the 64 cells of the field: its ground, overlay (such as leaves), snow and piece. The field draws the cells, see
+// BubbleEvent::REDRAW_CELL.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    // Overlay code of a ripe mushroom.
-    // With this code, BubbleMatch::getCellsAffectedBySuperPower() returns the cells to infect.
+    // Overlay code of a ripe mushroom, which infects other cells. If this code is passed to
+    // BubbleMatch::getCellsAffectedBySuperPower(), the function returns the cells to infect.
     static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5;
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
@@ -52,7 +53,8 @@ public:
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
     bool isRich() const { return ground_ == CellGroundType::RICH; }
     bool isGlass() const;
-    // True in the last stage, in which the glass breaks without another hit.
+    // True if the glass is in its last stage. In this stage, the glass breaks without another hit, see
+    // BubbleField::animateChangeGround().
     bool isGlassFull() const { return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2; }
     bool isBlank() const { return overlay_ == CellType::BLANK; }
     bool isFlower() const { return isFlowerType(overlay_); }
@@ -64,22 +66,22 @@ public:
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
     bool isSnowCovered() const { return snow_ > 0; }
-    // True if leaves, swamp or snow cover the cell. Its piece cannot be moved or matched.
+    // True if leaves, swamp or snow cover the cell. The piece in this cell can then be neither moved nor matched.
     bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); }
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
-    // True if an obstacle or a running effect keeps pieces out of the cell.
+    // True if an obstacle fills the cell, or if a running effect has reserved the cell. Pieces cannot enter a blocked cell.
     bool isBlocked() const { return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved; }
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
-    // True if a piece can fall into this cell, or through its cloud.
+    // True if a piece can fall into this cell. Also true for cells with a cloud: pieces fall through the cloud to the cell below.
     bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); }
     bool isEnabledForMove() const; // true if the cell has a piece that can be swapped and can fall
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
     bool isImmuneToSuperEffects() const { return isMushroom(); }
 
-    // The next functions return true if the effect in their name can hit the cell.
+    // Each of the following functions returns true if the cell is a possible target of the effect in the function's name.
     static bool isVulnerableToSwamp(const BubbleCell& cell);
     static bool isVulnerableToBossShot(const BubbleCell& cell);
     static bool isVulnerableToMushroom(const BubbleCell& cell);

@@ -34,7 +34,7 @@ constexpr const char* splash = "L-Bomb/leaves";
 struct Look {
     int overlay;
     const char* frames; // first part of the pictures' names
-    bool plays = false; // true: plays all pictures once; false: shows only the first picture
+    bool plays = false; // true: the pictures are played once, to open a flower; false: only the first picture is shown
 };
 constexpr Look looks[] = {
     {CellType::FLOWER_1, "flower_1_idle"},

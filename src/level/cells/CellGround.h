@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Shows the ground of a cell: grass, glass or nothing. The images need a scale of 0.5.
+// Shows the ground of a cell: grass, glass or nothing. The image is twice as large as the cell. The field sets the scale to 0.5.
 class CellGround : public rt::Sprite {
 public:
     explicit CellGround(int ground) : type_(ground) {}

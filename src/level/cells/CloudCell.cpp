@@ -18,7 +18,8 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
-// Each cloud starts after a random multiple of `delayStep` milliseconds.
+// Each cloud starts its animation after a random multiple of `delayStep` milliseconds, so that the clouds do not all change at
+// the same time.
 constexpr int delayStep = 300, delaySteps = 20;
 
 constexpr double flashRate = 15, flashPause = 2000;
@@ -47,7 +48,7 @@ void CloudCell::created() {
     }
 }
 
-// Disposing the images also ends their tweens and timers.
+// The cloud's tweens and timers belong to its images, so they end when the images are disposed.
 void CloudCell::destroy() { cloud_->dispose(); }
 
 void CloudCell::buildDark(double startDelay) {
@@ -86,7 +87,7 @@ void CloudCell::buildLight(double startDelay) {
     rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
     cloud_->add(still("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
-    top->setBlend(rt::Blend::Screen); // normal blending would make this glow look like a stain
+    top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud
     rt::timers().after(startDelay, top, [top] { pulse(*top); });
 }
 

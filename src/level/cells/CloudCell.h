@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shows a cloud with lightning (stage 1), rain (stage 2) or sun (stage 3). Set the scale to 0.5.
+// Shows a cloud with lightning (stage 1), rain (stage 2) or sun (stage 3). Set the scale to 0.5, because the image is twice as
+// large as a cell.
 class CloudCell : public rt::Sprite {
 public:
     explicit CloudCell(int phase) : phase_(phase) {}

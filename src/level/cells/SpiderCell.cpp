@@ -18,14 +18,16 @@ constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TE
 constexpr double nestScale = 1.1, walkRate = 30;
 constexpr double degreesPerSecond = 180;
 
-// A thrown web flies for 80 % of `flightSeconds` (`travelShare`), then fades.
+// The animation of a thrown web lasts `flightSeconds`. During the first 80 % of this time (`travelShare`), the web flies to its
+// target. After that, it fades.
 constexpr double flightSeconds = 0.7, travelShare = 0.8;
 constexpr double firstScale = 0.1 * atlasScale;
-constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after seven cells, a web has twice its usual size
+constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after a flight over seven cells, a web is twice as large as usual
 
 double radians(int degrees) { return degrees * std::numbers::pi / 180; }
 
-// Returns the shorter turn between two directions, in degrees; positive: clockwise.
+// Returns the angle of the shortest turn between two directions, in degrees. The angle is positive for a clockwise turn and for a
+// half turn.
 int shortestTurn(int from, int to) {
     const int turn = to < from ? to - from + 360 : to - from;
     return turn > 180 ? turn - 360 : turn;

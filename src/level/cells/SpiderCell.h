@@ -16,13 +16,13 @@ public:
     using Thrown = std::function<void(SpiderCell& spider)>;
 
     int actPeriod = 0;            // the spider throws webs every `actPeriod` moves; 0: never
-    bool rotationEnabled = false; // true if the spider changes its direction for each throw
+    bool rotationEnabled = false; // true if the spider turns before each throw; false: it always throws in one direction
 
     int direction() const { return direction_; } // in degrees: 0 is up, 90 is right
     void setDirection(int degrees);              // turns the spider without an animation
 
-    // Turns the spider and lets it throw a web at each target.
-    // `complete`: called when the last web has landed, even if the spider was disposed.
+    // Turns the spider and lets it throw a web at each target. `complete` is called when the last web has landed, even if the
+    // spider was disposed.
     void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
 
 protected:

@@ -18,7 +18,7 @@ namespace {
 
 struct Layer {
     const char* picture;
-    double angle, seconds; // largest angle of the reeds in radians; seconds from left to right
+    double angle, seconds; // largest angle of the reeds, in radians; duration of the movement from left to right
 };
 constexpr Layer layers[] = {
     {"swamp_bush_back", 0.02 * std::numbers::pi, 3},
@@ -49,7 +49,7 @@ void SwampCell::created() {
     }
     bush->setScale(bushScale);
     bush->setPosition((cell - bush->width()) / 2, cell - bush->height());
-    PivotPoint::center(*this); // must come first: sway() changes the size of the reeds
+    PivotPoint::center(*this); // must be called before sway(), because the rotation of the reeds changes their size
     for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), layers[i]);
 }
 

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Shows the swaying reeds of a swamp cell. The pivot of this sprite is its centre.
-// collect() needs a running level.
+// Shows the swaying reeds of a swamp cell. The pivot of this sprite is its centre. collect() must be called only in a running
+// level.
 class SwampCell : public rt::Sprite {
 public:
     void collect();                                  // lets the reeds fly to the counter of collected swamp cells

@@ -19,7 +19,7 @@ constexpr double breathSeconds = 1.5, breathedIn = 1.1;
 // A particle effect of the frog.
 struct Emission {
     const char* preset;
-    double lively, soft; // chance per game step that the effect starts: with few frogs, with many frogs
+    double lively, soft; // probability that the effect starts in a game step: `lively` for few frogs, `soft` for many
 };
 constexpr Emission emissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001}, {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
 constexpr int manyFrogs = 6;

@@ -6,11 +6,12 @@ namespace hollyfen {
 
 class Booster;
 
-// Announces a newly unlocked booster or amulet, or gifts from a link in an advertisement.
+// Announces a newly unlocked booster or amulet. Also shows gifts that the player has received because they opened the game
+// through a link in an advertisement.
 class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
 public:
-    // Opens the dialog if the level after `wonLevel` unlocks a booster or amulet.
-    // Call this function only for the first win of `wonLevel`.
+    // Opens the dialog if the level after `wonLevel` unlocks a booster or amulet. Must only be called when the player has won
+    // `wonLevel` for the first time.
     static void checkBoosterOpen(int wonLevel);
     static void showBooster(std::shared_ptr<Booster> booster);
     static void showAdLinkGift(const rt::Value& gifts); // `gifts`: list of records {type, id, count, image, days}

@@ -17,7 +17,8 @@
 namespace hollyfen {
 namespace {
 
-// Looks two levels back: player.level() can already belong to the next location.
+// Returns the location that the player has just completed. Main::player.level() can already be a level of the next location, so
+// this function looks two levels back.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

@@ -14,7 +14,7 @@ protected:
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
     void fill() override;
-    // The player must see this message even if they leave the map.
+    // Returns false, because the player must see this message even if they leave the map before the dialog has appeared.
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The texts and the picture for gifts from the server. Empty for a single gift of an unknown type.
+// The texts and the picture that a dialog shows for gifts from the server. All members are empty for a single gift of an unknown
+// type.
 struct GiftWording {
     static GiftWording of(const rt::Value& gifts); // `gifts`: a list with at least one gift
 

@@ -22,7 +22,7 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        // A running turn must not end the level while this dialog is open.
+        // Without this call, a running turn could end the level before the player has received the help.
         level->field()->waitFor(*this);
     }
     timed_ = levelType == Game::ON_TIME;
@@ -60,7 +60,8 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        // The player has moves again, so checkEndGame() unlocks the pieces.
+        // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
+        // checkEndGame() unlock all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
     getChild(icon()).setVisible(false);

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class Game;
 
-// Gives the player extra moves or seconds from a friend, however the dialog is closed.
+// Gives the player the extra moves or seconds that a friend has sent, even if the player presses the close button.
 class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
     void showHelp(const std::string& levelType, const std::string& friendId); // must be called while the level is running

@@ -7,8 +7,8 @@ namespace hollyfen {
 class Booster;
 class Game;
 
-// Base class of the dialogs that offer extra moves or time for a lost level.
-// `onHideComplete` reports the lost level if the player closes the dialog.
+// Base class of the dialogs that offer extra moves or time for a lost level. If the player closes the dialog, `onHideComplete`
+// reports the lost level.
 class LastChanceDialog : public Dialog {
 protected:
     void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
@@ -16,7 +16,7 @@ protected:
     bool lostByCherry() const;
     static bool hasCherryBomb();
 
-    // Shows "use_button" and returns true if the player owns the item. If not, shows "buy_button".
+    // If the player owns the item, shows "use_button" and returns true. Otherwise shows "buy_button" and returns false.
     bool fillOffer(const std::string& buyLabel = {});
     void buy();
     virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned

@@ -57,7 +57,8 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// Timed levels after level 10 continue when all targets are met.
+// Returns true if the targets are already met. This only happens in timed levels after level 10, which continue until the time is
+// up.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {
@@ -79,7 +80,7 @@ void LeaveLevelDialog::leave() {
         level->endGame(BubbleMain::END_GAME_WIN, false);
     } else if (level) {
         reportLeaving();
-        // A running turn or the countdown must not end the level a second time.
+        // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
         if (level->field()) level->field()->stopGame();
         openLostLevel(level->gdata);
     }

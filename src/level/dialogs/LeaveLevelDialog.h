@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Base class of the two dialogs that ask whether the player wants to leave the level.
-// The player loses the level unless its targets are met.
+// Base class of the two dialogs that ask whether the player wants to leave the running level. Leaving means losing, unless the
+// level's targets are met.
 class LeaveLevelDialog : public Dialog {
 public:
     static void hideAny(); // closes QuitLevelDialog or QuitLevelWithAmuletDialog if one of them is open

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shows "level completed" for a second. The player gets back the life that the level has cost.
+// The banner "level completed", which closes by itself after a second. When it opens, the player gets back the life that the
+// level has cost.
 class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
     void showNormal();

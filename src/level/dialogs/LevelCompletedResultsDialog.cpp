@@ -46,7 +46,8 @@ void LevelCompletedResultsDialog::fill() {
     setTextOf("scoreCountText", pointsOf(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // After the first win of a level, level() still returns this level.
+    // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
+    // to the server yet.
     const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
@@ -65,11 +66,12 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
-    // rt::forever(): the win must be reported even if the dialog closes.
+    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is rt::forever().
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // report() has unlocked the next level, which the map tutorial needs.
+            // report() unlocks the next level, which the map tutorial needs. If the dialog was closed earlier, start this
+            // tutorial now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }
@@ -145,7 +147,7 @@ void LevelCompletedResultsDialog::hide() {
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
-    // Report the win now if the dialog was closed while it was sliding in.
+    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
     if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
     if (!record_) return;

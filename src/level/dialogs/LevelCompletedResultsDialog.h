@@ -7,12 +7,14 @@ namespace hollyfen {
 
 class Game;
 
-// Shows the score and the stars of a won level. The dialog opens on the map.
+// Shows the results of a won level: the score and the earned stars. The dialog opens on the map, and the stars appear one after
+// the other.
 class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds between two stars
 
-    // Called once: after the last star, or when the player has closed the dialog early.
+    // Called once, after the last star has appeared. If the player closes the dialog while it is sliding in, called when the
+    // dialog has closed.
     std::function<void()> onComplete;
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
     void hide() override;

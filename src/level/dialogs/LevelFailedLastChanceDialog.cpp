@@ -27,7 +27,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// Milliseconds until the player can ask again, even if no response arrives.
+// The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
+// "OK" does not report failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -83,6 +84,7 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
+// Shows the side panel that asks for Facebook permissions, or the side panel with a friend whom the player can ask for help.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -104,7 +106,7 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 
 // Returns a friend whom the player can ask for help; null: none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
-    // The social network "VK" does not report whether a request was sent.
+    // The social network "VK" does not report whether a request was sent, so the player could not get the extra moves.
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = cursor_; i < friends.size(); ++i)
@@ -154,7 +156,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// During a purchase, onItemTaken() or onNotBought() gives the extra moves later.
+// Rewards the player for asking a friend: gives extra moves or seconds. During a purchase, onItemTaken() or onNotBought() gives
+// them later.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

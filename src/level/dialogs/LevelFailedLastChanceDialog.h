@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Offers extra moves or time for a lost level: from an item or from a friend.
+// Offers extra moves or time when the player has lost a level. The player can use an item, buy an item or ask a friend for help.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds after a friend was asked for help

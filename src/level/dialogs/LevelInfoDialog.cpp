@@ -25,9 +25,10 @@ namespace hollyfen {
 namespace {
 
 constexpr double firstShowing = 30; // milliseconds between the creation of the dialog and the call of show()
-constexpr double connectShift = 40; // distance by which the connect button moves away from the "Start" button
+constexpr double connectShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
-// The level that restartLevel() starts. New players play level 1 without this dialog.
+// The level that restartLevel() starts. The initial value is level 1, because a new player plays this level without seeing this
+// dialog.
 rt::Value kept = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
@@ -35,7 +36,8 @@ void hideLoadingScreen() {
 }
 
 void payForStart(OwnedCall<> then = {}) {
-    // startLevel() does nothing if startLevelBeenCalled is still true from the last level.
+    // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of the
+    // previous level was not reported.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
 }
@@ -132,7 +134,7 @@ void LevelInfoDialog::onHideCompleteHandler() {
     StuckManager::instance().updateStuckList();
 }
 
-// The map's buttons must work again even if the dialog never appeared.
+// Enables the buttons on the map again. This is also necessary if the dialog was destroyed before it appeared.
 void LevelInfoDialog::destruct() {
     if (!disposed() && existing() == this) {
         if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;

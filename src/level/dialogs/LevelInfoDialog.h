@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// Shows the targets of a level that the player wants to start. Stores the level for another try.
+// Shows the targets of a level before it starts. Also stores the level, so that the player can try it again after a loss.
 class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
 public:
-    // Stores the level for createAndShow() and restartLevel().
-    // `level`: a record {id, top} with the number of the level and the friends' scores.
+    // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the
+    // friends' scores on this level.
     static void setLevelData(const rt::Value& level);
     static void createAndShow(); // opens the dialog for the stored level
     static void restartLevel();  // starts the stored level again; must be called while the loading screen is visible

@@ -10,7 +10,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int levelPause = 60, mapPause = 30; // frames of 1/30 s until the level or the map is built
+constexpr int levelPause = 60, mapPause = 30; // delay before the level or the map is built, in frames of 1/30 s
 }
 
 bool LevelNavigation::hasLife() {

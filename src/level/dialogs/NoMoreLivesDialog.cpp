@@ -37,7 +37,7 @@ bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
 // -- content
 
-// Updates the hearts every second.
+// Updates the hearts every second, because a life can regenerate while the dialog is open.
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
@@ -53,7 +53,7 @@ void NoMoreLivesDialog::fill() {
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     followPrice(*this, "buy_button", item(ShopListItems::LIFE));
 
-    // fill() runs again after each rotation of the screen. Show the warning only once.
+    // fill() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
     const bool firstTime = !std::exchange(filled_, true);
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
@@ -63,7 +63,8 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// Shows five hearts. If the player can have more lives, a heart stands for several.
+// Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
+// lives.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
@@ -108,7 +109,7 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    // For guests, a connect button replaces the "ask friends" button.
+    // A guest cannot ask friends for lives. For a guest, offerConnect() replaces the "ask friends" button with a connect button.
     const bool connects = SocialButtons::offerConnect(*this, "ask_button");
     if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
     placeOffer();
@@ -146,7 +147,7 @@ void NoMoreLivesDialog::onPurchased() {
 // -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // Without a purchase, the player cannot repeat the level.
+    // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

@@ -6,12 +6,14 @@
 
 namespace hollyfen {
 
-// Opens when the player has no lives left for a level. Offers to buy lives or to ask friends.
+// Opens when the player wants to play a level but has no lives left. The player can buy lives or the amulet of life, or ask
+// friends.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
-    // The place where the dialog opens: the life counter, a level's button, or an ended level.
+    // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just
+    // ended.
     static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2;
-    // Argument for showAndStart() if the player wants to repeat a boss level.
+    // Pass this value to showAndStart() instead of a level number if the player wants to play a boss level again.
     static constexpr const char* RESTART_BOSS = "restartBoss";
 
     static bool isShown() { return isOnScreen(); }
@@ -38,7 +40,7 @@ private:
     std::string level_; // the level that the player wants to play; empty: none
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
-    bool livesAreFull_ = false; // true if the player has all lives; the buttons are then disabled
+    bool livesAreFull_ = false; // true if the buttons are disabled because the player has all lives
     bool asks_ = false;         // true if the player has pressed "ask friends"; the next dialog then lists the friends
 };
 

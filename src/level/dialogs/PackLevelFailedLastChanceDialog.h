@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Sells a discounted pack of extra moves or time for a lost level. The game does not use this dialog.
+// Sells a discounted pack of extra moves or time when the player has lost a level. The game does not use this dialog at present.
 class PackLevelFailedLastChanceDialog : public SingleDialog<PackLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     // `discount`: 40, 50 or 70 percent. The shop uses the same number as the id of the pack.

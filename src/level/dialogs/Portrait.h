@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shows a person's photo in a dialog, with a badge for VIP subscribers.
+// Shows the photo of the player or of a friend in a dialog. If this person has the VIP subscription, a badge is shown on the
+// photo.
 struct Portrait {
     std::string photo;
     bool vip = false;

@@ -53,7 +53,8 @@ void RetryLevelDialog::onInvite() {
 // -- closing
 
 void RetryLevelDialog::onHideCompleteHandler() {
-    // The server must get the report from `onClose` before the level starts again.
+    // If the player has given up the level, `onClose` reports this to the server. The report must be sent before the level starts
+    // again.
     if (const auto call = std::exchange(onClose, {})) call();
     if (retries_) {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });

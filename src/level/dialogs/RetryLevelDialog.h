@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// Opens when the player has lost or left a level.
+// Opens when the player has lost or left a level. The player can try the level again or return to the map.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;
-    std::function<void()> onClose; // called when the dialog has closed
+    std::function<void()> onClose; // called when the dialog has closed, before the level starts again or the map opens
     bool noPossibleMoves = false;  // true if the level ended because no move was possible; the dialog then explains this
 
     void show() override;

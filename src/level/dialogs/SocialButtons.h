@@ -9,7 +9,7 @@ class Dialog;
 class SocNetworkButtonMobile;
 class WallPostImageType;
 
-// Sets up the buttons for social networks in dialogs: log in, post a message, invite friends.
+// Sets up the buttons for social networks in dialogs: to log in, to post a message and to invite friends.
 class SocialButtons {
 public:
     struct Post {
@@ -20,21 +20,23 @@ public:
         std::string link{}; // links below the message, as a JSON list of records {text, href}
     };
 
-    // Replaces `button` with a connect button if the player is a guest who can log in.
-    // Returns the connect button, which belongs to the window; null: none.
+    // If the player is a guest who can log in, replaces `button` with a connect button. Returns the connect button, which belongs
+    // to the window; null: none.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Returns true if the player is online and logged in to a social network.
-    // If not, offers a connect button or shows a message.
+    // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
+    // message.
     static bool checkFriendsReachable(Dialog& window, const char* button);
 
-    // Sets up a button that tells friends about a success.
-    // The button only closes the window if `worthIt` is false or no social network is available.
+    // Sets up a button that tells friends about a success. If `worthIt` is false or no social network is available, the button
+    // only closes the window.
     static void shareOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
-    // Closes the window and posts the message. Asks for the permission to post if it is missing.
+    // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
+    // asks for this permission first.
     static void post(Dialog& window, const Post& post);
 
-    // Sets up the button "btnInvite". Without a social network, hides it and centres `mainButton`.
+    // Sets up the button "btnInvite". If the player cannot use a social network, hides this button and moves `mainButton` to the
+    // middle.
     static void wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite);
 };
 

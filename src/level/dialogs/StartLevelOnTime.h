@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shows how much time the player has. The countdown begins when the player presses "Start".
+// Opens at the start of a timed level and shows how much time the player has. The countdown begins when the player presses
+// "Start".
 class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
 public:
     static inline bool onScreenLvOnTime = false; // true while the dialog waits for the player to press "Start"

@@ -10,8 +10,8 @@
 namespace hollyfen {
 
 namespace {
-constexpr double roomBelow = 455;  // height of the list of scores, below the dialog on portrait screens
-constexpr double roomBeside = 546; // width of the list of scores, beside the dialog on landscape screens
+constexpr double roomBelow = 455;  // height of the list of the friends' scores, which is below the dialog on a portrait screen
+constexpr double roomBeside = 546; // width of the same list, which is beside the dialog on a landscape screen
 } // namespace
 
 rt::Rect TopPanelDialog::dialogBounds() const {
@@ -24,7 +24,8 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
-// Do not call askForTopPanel() in onResize(): the list of scores could suddenly appear or disappear.
+// Decides whether this dialog lists the friends' scores. Do not call this function when the screen is rotated, because the list
+// could suddenly appear or disappear.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
@@ -75,7 +76,7 @@ void TopPanelDialog::hide() {
     if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
 }
 
-// The list of scores must touch the edge of the screen.
+// Creates the list of scores again when the screen size has changed, because the list must touch the edge of the screen.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
     if (topPanel_) addTopPanel(false);

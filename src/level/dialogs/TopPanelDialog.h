@@ -7,8 +7,8 @@ namespace hollyfen {
 
 class TopFriendsPanel;
 
-// Base class of dialogs that also list the friends' scores on a level.
-// Without an internet connection, the list is missing.
+// Base class of dialogs that also list the scores of the player and their friends on a level. Without an internet connection, the
+// list is missing.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
@@ -21,7 +21,7 @@ protected:
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
     virtual Ranked ranked() const = 0;
-    // Returns how long the list of scores stays hidden, in frames of 1/30 s.
+    // Returns the delay between the opening of the dialog and the appearance of the list of scores, in frames of 1/30 s.
     virtual int framesUntilTopPanel() const { return 0; }
     virtual void onConnected() {} // called when a guest has logged in with the connect button in the list of scores
 

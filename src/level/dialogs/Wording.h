@@ -10,7 +10,7 @@ namespace hollyfen {
 // Returns the title of a dialog about a level, for example "Level 7".
 inline std::string levelTitle(int level) { return LangManager::get("game_level") + " " + std::to_string(level); }
 
-// Returns `man` or `woman`, depending on the player's gender. Without a social profile, returns `man`.
+// Returns one of two text keys, depending on the player's gender. Returns `man` if the player has no social profile.
 const char* byGender(const char* man, const char* woman);
 std::string playersFirstName(); // Russian names are returned in Latin letters
 

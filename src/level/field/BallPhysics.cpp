@@ -14,7 +14,8 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int nowhere = -1;
 
-// Simulates falling pieces. The cells are copies, but they refer to the real pieces.
+// Simulates how the pieces fall until all of them have come to rest. The simulation changes copies of the cells. The copies refer
+// to the real pieces.
 class Fall {
 public:
     explicit Fall(const CellGrid& grid) : field_(*BubbleField::getInstance()) {
@@ -23,7 +24,7 @@ public:
             for (const BubbleCell* cell : row) cells_.push_back(cell->copy());
     }
 
-    // Returns the actions of the next step; empty: all pieces have come to rest.
+    // Returns the actions of the next step of the fall. Returns an empty pack when all pieces have come to rest.
     BubbleActionsPack nextFrame() {
         frame_.clear();
         acted_.fill(false);
@@ -47,7 +48,8 @@ private:
     bool canFall(int column, int row) { return at(column, row).isEnabledForMove() && !acted(column, row); }
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Returns the row where a falling piece can stop. Pieces fall through closed cells and clouds.
+    // Returns the first row, from `row` downwards, in which a falling piece can stop; `nowhere`: the way is blocked. Pieces fall
+    // through closed cells and clouds.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -135,7 +137,7 @@ private:
                 if (isObstacle(column, row)) fillBelow(column, row + 1);
     }
 
-    // Below an obstacle, pieces slide in from a neighbouring column.
+    // Nothing can fall from above into the cells below an obstacle, so a piece slides in from a neighbouring column.
     void fillBelow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -168,6 +170,7 @@ private:
             falling_.push_back(to.pos());
     }
 
+    // Adds a bounce for each piece that moved in the previous step and has now come to rest.
     void bounce() {
         std::vector<BubblePosition> stillFalling;
         for (const BubblePosition& position : falling_) {

@@ -20,7 +20,7 @@ enum class BubbleAction {
     UPGRADE_CELL, // the overlay in `from`, for example leaves or a cloud, takes one hit
     TRANSFORM,    // the piece or the overlay in `from` changes into another piece or overlay
     JUMP,         // a piece that has landed bounces
-    CHECK,        // never played; reserves a cell, see ActionMatrix
+    CHECK,        // never played; only reserves a cell, so that other matches skip this cell, see ActionMatrix
 };
 const char* textOf(BubbleAction action); // "add", "move" ...
 
@@ -65,7 +65,7 @@ struct BubbleActionUpgradeCellVO : BubbleActionVO {
 struct BubbleActionCheckVO : BubbleActionVO {
     BubbleActionCheckVO() : BubbleActionVO(BubbleAction::CHECK) {}
 };
-// Set at least one member. An empty action never ends, and the turn hangs.
+// At least one member of this struct must be set. Otherwise, the action never reports its end, and the turn waits forever.
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     int type = BallType::INHERIT, subtype = BallType::INHERIT;

@@ -43,7 +43,7 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns what this kind of special piece, flask or box does to `cell`.
+// Returns what happens to a piece that is hit by a special piece, flask or box of this kind.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect

@@ -8,15 +8,17 @@
 
 namespace hollyfen {
 
-// The actions of one step, by [row][column]. Matches and special pieces skip cells that have an action.
+// The actions for the cells in one step of a turn, by [row][column]. A cell with an action is "claimed": other matches and
+// special pieces skip this cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
-const BubbleActionPtr& claimed(); // an action that is never played; it only reserves a cell
+const BubbleActionPtr& claimed(); // an action that is never played; it only makes other matches and special pieces skip a cell
 
-// Returns `action`, or for a super watermelon its transformation into a timer bomb.
+// Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);
 
-// Activates the piece at `position` and returns all actions of the chain reaction. `chainLevel`: 1 for the first piece.
+// Activates the special piece, flask or box at `position`. Returns all actions of the chain reaction. `chainLevel`: 1 for the
+// first piece of this chain reaction, higher for later pieces.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
 
 } // namespace hollyfen

@@ -25,7 +25,7 @@ namespace {
 
 constexpr double superAbsorbSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
 
-// Each cell can have only one running action of each kind.
+// Identifies a running action. Each cell can have only one running action of each kind.
 struct ActionKey {
     BubbleAction kind;
     int row, column;
@@ -40,9 +40,9 @@ struct State : LevelPart {
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
     // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
-    std::set<int> blocked; // cells that take one hit beside a match, as row * 8 + column
+    std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // number of actions that registerAction() has added to inProcess
+    int registrations = 0; // number of actions that registerAction() has added to inProcess so far
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -152,6 +152,7 @@ bool staysAsTimerBomb(const BallPtr& part) {
            (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
+// Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     if (five && !piece->isWorm()) {
@@ -251,7 +252,7 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // An action can start the next pack inside this loop. Keep this flag local.
+    // This flag is not in State, because an action can start the next pack inside this loop, which would reset the flag.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -262,7 +263,7 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // No running action will start the next pack.
+    // If no action of this pack will report its end, start the next pack now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

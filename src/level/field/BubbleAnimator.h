@@ -7,15 +7,16 @@
 
 namespace hollyfen {
 
-// Plays packs of actions. When all actions of a pack have ended, the next pack starts.
+// Plays the queued changes of the field, one pack at a time. When all actions of a pack have ended, the next pack starts.
 class BubbleAnimator {
 public:
     static rt::Dispatcher& dispatcher(); // shared by all levels
 
-    // Starts to play actions. Reports from other fields are ignored.
+    // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
     static void start(rt::OwnerRef field);
     static void stop(); // packs that are added after stop() are discarded
-    // While paused, addActionsPack() starts no pack. Running and queued packs continue. One pause(false) ends all pauses.
+    // Keeps addActionsPack() from starting a pack. A running pack and the packs that are queued behind it are still played. One
+    // call of pause(false) ends all pauses.
     static void pause(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();

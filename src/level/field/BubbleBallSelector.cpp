@@ -53,7 +53,7 @@ void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
 
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     if (!cellView) return;
-    // Neighbouring cells would cover a ring that is a child of the cell.
+    // Add the ring to the parent of all cells. If the ring were a child of the cell, the neighbouring cells would cover it.
     cellView->parent()->add(shared());
     setPosition(cellView->x(), cellView->y());
     start();

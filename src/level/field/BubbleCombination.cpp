@@ -28,6 +28,7 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     return bomb;
 }
 
+// Shows how much the match counts towards the level's targets. The number appears at the middle piece of the match.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
     if (!words) return;
@@ -45,7 +46,7 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
     const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
     constexpr double half = BaseBall::SIZE / 2.0;
-    words->moveOnTop(); // may change the result of toLocal()
+    words->moveOnTop(); // must be called before toLocal(), because moveOnTop() may change the layer's coordinates
     const rt::Point place = words->toLocal(middle.parent()->toGlobal(middle.position() + rt::Point{half, half}));
     words->showComboScore(value, place.x, place.y);
 }

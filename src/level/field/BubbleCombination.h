@@ -21,14 +21,15 @@ struct BubbleCombination {
     const BubbleCombinationPattern* pattern = nullptr;
     int generate = -1; // subtype of the special piece that the match creates; -1: none
     std::optional<BubblePosition> generatePosition;
-    // If an earlier combination has claimed a cell: true skips this cell, false drops the whole combination.
+    // Decides what happens if a cell already belongs to an earlier combination. true: only this cell is skipped. false: the whole
+    // combination is dropped.
     bool ignoreIntersect = false;
     int priority = -1;
     bool isStrongTriggered = false; // true if the pieces are collected by BubbleField::useBoosterOnBalls(), not by a match
-    int x = 0, y = 0;               // top left corner of a match's pattern, or cell of the first piece
+    int x = 0, y = 0;               // for a match, the top left corner of its pattern; otherwise the cell of the first piece
 
     std::string toString() const;
-    // Returns the timer bomb in this cell as a combination; nullopt: there is none.
+    // Returns a combination that consists of the timer bomb in this cell, or nullopt if the cell contains no timer bomb.
     static std::optional<BubbleCombination> checkTimerBomb(const CellGrid& cells, int x, int y);
     static void showScoreForCombination(const BubbleCombination& combination);
 };

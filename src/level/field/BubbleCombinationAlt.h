@@ -5,12 +5,14 @@
 
 namespace hollyfen {
 
-// The patterns that count as a match. If two matches overlap, the higher index counts.
+// The 14 patterns that count as a match. The index of a pattern is its priority: of two overlapping matches, only the match with
+// the higher priority counts.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    // To check for any match, search patterns 1 and 0: all other patterns contain them.
+    // To find out whether there is any match, search only for the patterns 1 and 0. They are the lines of three, which every
+    // other pattern contains.
     static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,

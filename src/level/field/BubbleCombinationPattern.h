@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// A shape that counts as a match. The score appears at the middle entry of `cells`.
+// A shape that counts as a match. The pieces are collected in the order of `cells`. The score appears at the middle cell of this
+// list.
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {
@@ -17,7 +18,7 @@ struct BubbleCombinationPattern {
     int count;
     std::array<Offset, 5> cells;
     int width, height;
-    // Default cell of the special piece. A piece that the player has moved has priority.
+    // The cell where the special piece appears. If the player has moved a piece of the match, that piece becomes special instead.
     Offset transformPoint;
 
     constexpr std::span<const Offset> coordinates() const { return {cells.data(), std::size_t(count)}; }

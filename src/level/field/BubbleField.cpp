@@ -49,7 +49,8 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// A finished level continues. BubbleMain, which is notified next, unlocks the field.
+// If the level had already ended, lets it continue. BubbleMain handles ADD_MOVES and ADD_TIME after this function and unlocks the
+// field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

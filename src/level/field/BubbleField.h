@@ -27,7 +27,7 @@ class StorageBall;
 // Some functions return cells in one of these orders:
 // - row order: row by row from the top, each row from left to right
 // - column order: column by column from the left, each column from top to bottom
-// Keep these orders: the same random seed must always lead to the same game.
+// Do not change the order that a function uses. Otherwise, the same random seed would lead to a different game.
 class BubbleField : public rt::Sprite {
 public:
     static constexpr int FIELD_SIZE = FieldMeasures::FIELD_SIZE;
@@ -38,7 +38,8 @@ public:
     // The state of the turn. The player can press pieces only in the phases Open and LastPotion.
     enum class Phase {
         Open,
-        // A potion can still save the lost level. Only cauldrons with a full jug can be pressed.
+        // The level would be lost now, but the player can still win by pouring a potion. Only cauldrons with a full jug can be
+        // pressed.
         LastPotion,
         Refusing,  // a swap made no match: the two pieces change places and then return
         Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
@@ -59,14 +60,16 @@ public:
     Phase phase() const { return phase_; }
     void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
-    // The level does not end while this is true, see waitFor().
+    // Returns true while an item flies to a counter, or while an object passed to waitFor() is at work. During this time, the
+    // level does not end.
     bool hasPendingWork() const;
     void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: creates pieces, and gives them an extra value (a piece can count as several pieces)
     BallPtr createBall(int type, int subtype = -1);
-    // Shows the piece and disposes the cell's old piece. Use bindBallToCell() to store the piece.
+    // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
+    // bindBallToCell() does that.
     void setBallToField(const BallPtr& ball, int column, int row, bool display = true);
     BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
     void displayBall(BubbleCell& cell);
@@ -97,7 +100,7 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
-    // Returns true if the player can press at least the cauldrons with a full jug.
+    // Returns true if the player can press all pieces, or at least the cauldrons with a full jug (Phase::LastPotion).
     bool acceptsInput() const { return weCanMove() || phase_ == Phase::LastPotion; }
     bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
@@ -110,9 +113,9 @@ public:
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    // If a potion can still win the level, enters Phase::LastPotion and returns true.
+    // Enters Phase::LastPotion and returns true if the player can still win by pouring a potion. Otherwise, returns false.
     bool openForLastPotion();
-    // Lets the pieces in these cells shake; empty: the pieces of any possible move.
+    // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
     void resetSelectBeforeUseBooster(); // clears the player's selection; also called when any phase except Open begins
 
@@ -133,7 +136,8 @@ public:
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
     BubbleCell& cellAt(int column, int row) const { return *fieldCells_[std::size_t(row)][std::size_t(column)]; }
     const BallPtr& getBallByPosition(int column, int row) const { return cellAt(column, row).ball(); }
-    // Returns the cell at this point, or null. Converts `stagePoint` to field coordinates.
+    // Returns the cell at this point of the stage; null: the point is outside the field. Also converts `stagePoint` to field
+    // coordinates.
     BubbleCell* getCellByCoords(rt::Point& stagePoint) const;
     bool hasAnyBallOfType(int type = -1, int subtype = -1) const;
     Cells getCellsWithBallsOfType(int type = -1, int subtype = -1) const; // column order
@@ -151,7 +155,8 @@ public:
     Cells getBoxTargetCandidates(int box) const;
     Cells getAdjacentCells(const Cells& cells) const;
     static Cells getCellsSnowFree(const Cells& cells);
-    // Returns the cells from `position` to the edge, the nearest first. `degrees`: 0 is up, 90 is right.
+    // Returns all cells between `position` and the edge of the field, the nearest cell first. `degrees`: 0 is up, 45 is up and
+    // right, 90 is right.
     Cells getCellsInDirection(BubblePosition position, int degrees) const;
     Cells getCellsVulnerableToBossShot() const; // column order
     Cells getBossTargetCandidateCells() const;
@@ -164,14 +169,14 @@ public:
     bool tryUseBooster(BubbleCell& cell);
     BubbleCell* getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const;
     BubbleCell* getCellByCoordsForLocust(rt::Point stagePoint) const;
-    // Collects these pieces without a match, then refills the field.
+    // Collects these pieces even if they do not match, and then refills the field. An empty list only refills the field.
     void useBoosterOnBalls(const Balls& balls);
 
     // -- BubbleField_afterMove.cpp: what happens between two moves
     void executeAftermoveMechanics();
     void assurePossibleMoves();   // unlocks the field; if no move is possible, shuffles the pieces first
     bool checkForPossibleMoves(); // true if a move is possible now or after a shuffle
-    // Lets up to `count` special pieces explode; -1: all. Returns false if there are none.
+    // Lets up to `count` special pieces explode; -1: all special pieces. Returns false if the field contains no special pieces.
     bool explodeBombsOnField(int count = -1);
 
     // -- BubbleField_hazards.cpp: swamp, cherry bombs, bugs
@@ -238,7 +243,8 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Returns the pieces in an order that allows a move; empty: none found. `keep`: false leaves the pieces in their cells.
+    // Returns the pieces in a new order that allows a move; empty: no such order was found. If `keep` is false, the pieces return
+    // to their old cells.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

@@ -24,12 +24,12 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-// Distance of the top left cell from the origin of `fieldBG`, in both directions.
+// The top left cell lies this many pixels to the right of the origin of `fieldBG`, and this many pixels below it.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
 
-constexpr double mapShrunk = 1.46484375; // the map is larger than its blurred picture by this factor
+constexpr double mapShrunk = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
 constexpr int firstExtraLevel = 10000;   // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {
@@ -43,7 +43,7 @@ rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerU
     const rt::Rect area = layout->bounds(0);
     const double pixels = scale * pixelsPerUnit;
     const auto draw = [layout, area, pixels] {
-        // Fractions of a pixel would leave seams between the copies of the texture.
+        // Round to whole pixels. Otherwise, a seam would be visible between two copies of the texture.
         rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels));
         layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
         return bitmap;
@@ -74,6 +74,7 @@ void BubbleFieldMask::created() {
 
 std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
+// Shows the blurred picture of the level's location, scaled to cover the whole screen.
 void BubbleFieldMask::drawLocation() {
     if (picture_) picture_->dispose();
     picture_ = nullptr;
@@ -119,13 +120,15 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
 }
 
-// Returns the wooden frame: the edges of large pictures under the open cells.
+// Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
+// edges form the frame.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
         const rt::Rect& frame = layer->frame();
         const double overhang = (frame.width - cell / bedScale) / 2;
-        // Two overlapping soft edges would be visible as a line between open cells.
+        // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
+        // and be visible as a line.
         const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
@@ -142,6 +145,8 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
+// Creates the frame that is shown during the bonus round (MegaHarvest). One texture is repeated along all four edges of the
+// screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

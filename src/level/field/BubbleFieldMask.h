@@ -11,9 +11,9 @@ public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
     static BubbleFieldMask* instanse();      // null between levels
     static rt::SpritePtr returnFieldImage(); // `fieldBG` of the current level
-    // Returns the name of the location's blurred picture, which is also its atlas name.
+    // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
     static std::string backdropOf(int level);
-    rt::SpritePtr fieldBG;     // the tiles behind the cells; Display fits them into the screen
+    rt::SpritePtr fieldBG;     // the tiles behind the cells; Display scales the level so that the tiles fit the screen
     rt::SpritePtr fieldMH_img; // the frame for the bonus round (MegaHarvest); hidden until GamePanel shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed

@@ -13,16 +13,19 @@
 #include "level/mechanics/SpiderManager.h"
 #include "tutorial/HelperHF.h"
 
-// Between two moves, the level's mechanics act in turn. Each event starts the next mechanic.
+// Between two moves, the spiders, snails and other mechanics of the level act in a fixed order. Each mechanic sends an event that
+// starts the next mechanic.
 namespace hollyfen {
 
 namespace {
 
-// Milliseconds in which the player can see the last match.
+// explodeBombsOnField() waits this many milliseconds before the special pieces explode, so that the player can see the last
+// match.
 constexpr int bombSweepDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
+// Lets the mechanic act, or calls `complete` at once if the level does not have this mechanic.
 template <class Mechanic>
 void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
@@ -78,7 +81,7 @@ void BubbleField::subscribeForAfterMoveEvents() {
 }
 
 void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
-    // Each event may start its step only once per turn.
+    // Remove the listener before the step runs, so that the same event cannot start this step a second time in the same turn.
     BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
     BubbleLog::write("chain {}", event.type);
     for (const AfterMoveStep& step : afterMoveSteps())
@@ -134,6 +137,8 @@ void BubbleField::rotateAllPizza() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
 }
 
+// Returns true if pieces possibly have to fall again, because a hole of the sand worm has closed, snow has melted or a bug has
+// moved.
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
@@ -156,7 +161,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order if the level continues
+    savedRemixedBalls_ = tryToRemix(false); // if the level continues, remix() puts the pieces into this new order
     return !savedRemixedBalls_.empty();
 }
 
@@ -166,7 +171,7 @@ bool BubbleField::explodeBombsOnField(int count) {
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
     if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
-    // The field is still unlocked if the time has just run out.
+    // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
     rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });

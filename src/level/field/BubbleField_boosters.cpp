@@ -22,11 +22,13 @@
 #include "runtime/display/Stage.h"
 #include "tutorial/HelperHF.h"
 
+// Checks whether the selected booster can be used on a cell, and applies the effect of the booster.
 namespace hollyfen {
 
 namespace {
 
-// Milliseconds until the two pieces of the hand booster have changed places.
+// The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
+// cells.
 constexpr int handRefillDelay = 350;
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
@@ -34,7 +36,7 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Returns true for the last frog or spider if a target needs its swamp or webs.
+// Returns true if the cell contains the last frog or spider, and the player still needs it to create swamp or webs for a target.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;
@@ -42,7 +44,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// The next four functions return true if their booster cannot be used on the cell.
+// Each of the next four functions returns true if the booster in the function's name cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -74,6 +76,7 @@ bool refuses(int booster, const BubbleCell& cell) {
     }
 }
 
+// While the tutorial is on the screen, a booster can be used only on the pieces that the tutorial points at.
 bool refusedByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }

@@ -19,16 +19,19 @@
 #include <algorithm>
 #include <cmath>
 
-// Creates the pieces of the level and gives them an extra value.
+// Creates the first pieces of the level and all later pieces. Also gives pieces an extra value, so that they count as several
+// pieces.
 namespace hollyfen {
 
 namespace {
 
 constexpr int startAttempts = 50;
-// Attempts to find a piece that completes no line. In some cells, no such piece exists.
+// When the level starts, a piece that would complete a line is replaced, but at most this often: in some cells, every vegetable
+// completes a line.
 constexpr int redraws = 100;
 
-// Returns true if the piece matches this kind. Bombs and bugs match plain vegetables.
+// Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
+// type.
 bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
@@ -50,7 +53,8 @@ void BubbleField::generatePermutation() {
         ++generatePermutationTry_;
         possible = generateNewPermutation();
     }
-    // If no move is possible, assurePossibleMoves() shuffles the pieces at the start.
+    // If no attempt has led to a field with a possible move, keep the last field. assurePossibleMoves() shuffles its pieces when
+    // the level starts.
     if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
     finalizeStart();
 }
@@ -67,7 +71,8 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    // A previous attempt may have left parts of baskets, cauldrons and pizzas.
+    // Dispose the pieces of the previous attempt to fill the field. Otherwise, parts of its baskets, cauldrons and pizzas would
+    // stay on the field.
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);
@@ -96,7 +101,7 @@ void BubbleField::setPredefinedBallsOnField() {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
             if (code == 0) continue;
             const BallPtr ball = addBall(column, row, code, -1, false);
-            // A new bug skips one turn, but this bug acts after the first move.
+            // A new bug skips its first turn. Make this bug one turn older, so that it acts after the first move.
             if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp();
         }
     }
@@ -120,7 +125,8 @@ void BubbleField::initKeyCells() {
         }
     }
     if (gameData.type != Game::ON_INGRID || hasKeyCollectIngredients()) return;
-    // Without COLLECT_INGREDIENTS cells, ingredients leave at the lowest cell of each column.
+    // If the level has no COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draw an icon
+    // at each of these cells.
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = FIELD_SIZE - 1; row >= 0; --row) {
             if (cellAt(column, row).isClosed()) continue;
@@ -144,7 +150,8 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
-    // Ingredients never match, and randomFillEmptyCells() must not replace them.
+    // An ingredient never matches. If this function returned true, randomFillEmptyCells() would replace the ingredient with
+    // another piece, and the level would start without the ingredient.
     if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
@@ -206,7 +213,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // pieces fall behind clouds and other overlays
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // behind the overlays, because pieces fall behind clouds
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
@@ -242,7 +249,8 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Stays silent while the field is still above the screen.
+// Plays the queued sounds, but not before the field is visible. At the start of the level, the field moves into the screen from
+// above.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }

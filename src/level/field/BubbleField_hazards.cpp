@@ -23,7 +23,7 @@ namespace {
 
 constexpr int secondSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
 
-// A cherry bomb or bug. It may leave `cell` while other pieces act.
+// A cherry bomb or a bug, and the cell where it was found. The piece may leave this cell while other pieces act.
 template <class Piece>
 struct Hazard {
     const BubbleCell* cell;
@@ -46,7 +46,8 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 // -- Swamp
 
-// The swamp grows unless the last move has removed some swamp.
+// Lets the swamp grow after a move that has not removed any swamp: first beside a frog (a swamp generator), then beside older
+// swamp.
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
         return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
@@ -72,7 +73,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
-    // A new chrysalis may still lie in the top layer, in front of the swamp.
+    // If the piece has just become a chrysalis, it is still in the top layer. Move the piece behind the swamp.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
@@ -142,6 +143,7 @@ void BubbleField::moveBug() {
         complete();
 }
 
+// The bug takes all remaining moves or all remaining time. The level is lost after this turn unless its targets are met.
 void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");

@@ -3,7 +3,7 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-// Starts the animation "boring" on random pieces. This animation has no images.
+// Sets the animation of random idle pieces to "boring". This animation has no images, so the pieces keep their normal picture.
 namespace hollyfen {
 
 namespace {

@@ -38,7 +38,8 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// When the time is out, the game no longer waits for a carried jug.
+// After the time has run out, the field no longer waits for the player to pour a jug, because the remaining special pieces may
+// already be exploding.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -51,7 +52,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
-    // On a timed level, touching a piece starts the countdown.
+    // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !acceptsInput()) return;
     if (HelperHF::onScreen) {
@@ -69,7 +70,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     BaseBall* target = &ball;
     if (swiped) {
-        // A piece that was pressed on the locked field is not selected yet.
+        // If the field was still locked when the player pressed the piece, the piece has not been selected yet.
         if (selectedBall.get() != &ball) select(ball);
         const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
@@ -94,10 +95,10 @@ void BubbleField::trySwap(BaseBall& target) {
         suggest->stopTimer();
         suggest->finishAnimation();
         BubbleLog::write("event do_move");
-        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move
+        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
     } else {
-        const int voice = int(1.5 + 3 * rt::visualRandom().unit()); // 1 to 4; 2 and 3 are more likely
+        const int voice = int(1.5 + 3 * rt::visualRandom().unit()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
     }
@@ -144,7 +145,8 @@ void BubbleField::unlockField() {
     open();
 }
 
-// Returns the cauldrons whose last potion is ready. Pouring it completes the cauldron.
+// Returns the cauldrons whose last remaining potion is ready. When the player pours this potion, the cauldron is collected and
+// counts towards the level's targets.
 std::vector<CauldronBall*> BubbleField::lastPotions() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
@@ -161,6 +163,7 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
+// If `on` is true, highlights the cauldrons whose last remaining potion is ready, and dims all pieces except cauldrons.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
@@ -168,6 +171,7 @@ void BubbleField::pointAtLastPotions(bool on) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
+// Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it.
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;

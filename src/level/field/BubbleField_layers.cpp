@@ -11,7 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 
-// The layers and the pictures of the cells. Picture names start with nameOf(cell).
+// The display layers and the pictures of the cells. The field finds a picture by its name, which starts with nameOf(cell).
 namespace hollyfen {
 
 namespace {
@@ -22,7 +22,7 @@ constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and initial alpha when the next stage of the glass fades in
 constexpr double meltSeconds = 0.7;
 
-// Position of the tray in a cell where ingredients leave the field.
+// A tray marks each cell where ingredients leave the field. Position of the tray, relative to the cell's top left corner:
 constexpr rt::Point trayAt{-17, -27};
 constexpr double trayScale = 1.5 * atlasScale;
 
@@ -60,7 +60,7 @@ void BubbleField::createLayers() {
 
 void BubbleField::placeLayers() {
     off(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
-    // The ground layer lies behind the BubbleBackground, which is directly behind the field.
+    // Insert the ground layer behind the level's BubbleBackground, which lies directly behind the field.
     parent()->addAt(layerGround_, std::max(0, parent()->indexOf(*this) - 1));
     for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_}) parent()->add(layer);
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
@@ -121,13 +121,14 @@ void BubbleField::drawCellGroundView(BubbleCell& cell, bool animate) {
     }
 }
 
-// Fades in the next stage of the glass. After the last stage, the glass breaks.
+// Fades in the next stage of the glass. The turn waits until the fade has ended. If this is the last stage, the glass then
+// breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::pause(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
     toTop(view);
-    if (cell.isGlassFull()) waitFor(view); // the breaking glass may complete a target
+    if (cell.isGlassFull()) waitFor(view); // the level must not end before the glass breaks, because the glass may be a target
     rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
         done(view);
@@ -141,7 +142,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const int code = cell.getCellType();
     if (old ? old->cellType == code : code == CellType::BLANK) return;
     if (old) {
-        old->setName(""); // childNamed() must not find the old picture
+        old->setName(""); // so that childNamed() no longer finds the old picture
         toTop(*old);
         old->animateDestroy();
     }

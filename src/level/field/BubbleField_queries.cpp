@@ -26,7 +26,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// Shuffles the cells. Vegetables that are targets come first or last.
+// Shuffles the cells. If `targetsFirst` is true, cells whose vegetable is a target of the level come first. Otherwise, these
+// cells come last.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
@@ -98,7 +99,8 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
     return found;
 }
 
-// Harmful dark magic prefers the level's targets. Helpful light magic prefers other vegetables.
+// Dark magic is harmful and prefers vegetables that are targets of the level. Light magic is helpful and prefers other
+// vegetables.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
     return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
 }

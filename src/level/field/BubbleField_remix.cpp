@@ -12,7 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() gives up after `tries` attempts, or after `triesWithoutMove` attempts without a possible move.
+// tryToRemix() gives up after `tries` attempts, or when `triesWithoutMove` attempts have failed only because no move was
+// possible.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

@@ -32,7 +32,8 @@ constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
     if (!BubbleAnimator::isIdle()) return;
-    // The idle animator has already sent NEXT_STEP. It must send NEXT_STEP again for this step.
+    // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
+    // again.
     rt::timers().after(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });
@@ -99,7 +100,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     lastCombination_ = combination;
 }
 
-// Affects the pieces beside a match. Returns true if any piece gained extra value.
+// Lets a match affect the baskets, boxes and other pieces beside it. Returns true if any piece has gained extra value.
 bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
     const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;
@@ -113,7 +114,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                // affectElementsAdjacentToCell() adds these pieces to the storage when they are collected.
+                // Do not add the pieces to the storage yet: affectElementsAdjacentToCell() adds each piece when it is collected.
                 if (combination.isStrongTriggered) continue;
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);

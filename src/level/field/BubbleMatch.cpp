@@ -43,7 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Creates a combination without a match, for example for a booster. Swapped pieces must match.
+// Creates a combination from pieces that are collected without a match, for example by a booster. Returns nullopt for the two
+// pieces of a swap, because swapped pieces must match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -55,7 +56,8 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     return combination;
 }
 
-// Finds the timer bombs of the previous step and plays their explosions.
+// Finds the timer bombs that the previous step has created, and plays their explosions. If any are found, BubbleMatch::search()
+// does not look for matches in this step.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < size; ++column) {
@@ -70,6 +72,7 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
+// Calls `visit` for each cell where the pattern can start without leaving the field. Stops when `visit` returns true.
 template <class Visit>
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= size - pattern.height; ++y)
@@ -84,7 +87,8 @@ bool anyMatch(const CellGrid& cells) {
     });
 }
 
-// Returns the matches. Of two overlapping matches, only the higher priority counts.
+// Returns the matches on the field. If two matches overlap, returns only the match with the higher priority, see
+// BubbleCombinationAlt.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, size>, size> matched{};
@@ -111,11 +115,12 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns the combinations of one step into actions, and activates their special pieces.
+// Turns the combinations of one step into actions for BubbleAnimator, and activates the special pieces in these combinations.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
+    // Returns false if the combination was dropped because an earlier combination has claimed one of its cells.
     bool take(const BubbleCombination& combination) {
         const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
         const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
@@ -147,7 +152,7 @@ public:
         }
     }
 
-    // Passes all actions to BubbleAnimator. Returns false if there are only TRANSFORM actions.
+    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are no actions of any other kind.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
@@ -172,7 +177,8 @@ public:
     }
 
 private:
-    // Returns the cell of the new special piece. A piece that the player moved has priority.
+    // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
+    // piece that the player has moved.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
@@ -208,7 +214,7 @@ private:
                 const BubbleCell& cell = *cells_[row][column];
                 const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
                 if (!box || !box->needActivate()) continue;
-                // A box may be added twice, but it opens only once.
+                // This line can add the same cell twice. The second entry has no effect, because a box opens only once.
                 toActivate_.push_back(cell.pos());
                 matrix_[row][column] = collectAction(cell.pos());
                 matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;

@@ -14,7 +14,8 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    // Starts at 1 with each move. Grows when falling pieces match again.
+    // Number of the current cascade step: 1 when the player can move, and higher each time falling pieces match again. The praise
+    // words depend on this number.
     static int& cascadeStep();
 
     // Returns true if there is a match.

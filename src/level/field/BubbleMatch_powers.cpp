@@ -22,7 +22,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-// The cells and animations of special pieces, flasks, boxes and ripe mushrooms.
+// Determines which cells are affected by special pieces, flasks, boxes and ripe mushrooms, and plays the animations of these
+// effects.
 namespace hollyfen {
 
 namespace {
@@ -32,7 +33,7 @@ constexpr int randomTargets = 3; // number of cells that a super pepper or a rip
 constexpr int aubergineDraws = 7;
 
 struct RunningPowers : LevelPart {
-    int count = 0; // number of playing animations; they pause BubbleAnimator
+    int count = 0; // number of effect animations that are playing; BubbleAnimator is paused until all have ended
 };
 
 using Area = std::vector<BubblePosition>;
@@ -46,7 +47,8 @@ Area where(const CellGrid& cells, Test test) {
     return area;
 }
 
-// `test` gets the distance from `position` in columns and rows.
+// Returns the cells that are not empty and pass the test, without `position` itself. The test gets the distance from `position`
+// in columns and rows.
 template <class Test>
 Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
     return where(cells, [&](const BubbleCell& cell) {
@@ -58,6 +60,8 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
+// Returns the cells in the row or column of `position`, without `position` itself. In both directions, the nearest cell comes
+// first.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;
@@ -96,7 +100,7 @@ Area randomOf(BubbleField::Cells cells, BubblePosition position) {
     return positionsOf(cells, randomTargets);
 }
 
-// Returns how many cells this flask or box affects; 0: not in this level.
+// Returns the number of cells that this kind of flask or box affects. Returns 0 if the level does not supply this kind.
 int cargoOf(int kind) {
     const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
     return supply ? supply->getIngredientCargo(kind) : 0;

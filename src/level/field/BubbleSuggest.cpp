@@ -19,7 +19,7 @@ constexpr int soon = 10; // milliseconds
 struct Delta {
     int dx, dy;
 };
-// A swap of two neighbouring cells, and where a line of three can then start.
+// Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
 struct SwapDirection {
     Delta partner;    // distance from the first swapped cell to the second
     Delta origins[7]; // starts of the possible lines, relative to the second swapped cell
@@ -56,7 +56,8 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
     return {};
 }
 
-// Returns true if the tutorial allows the player to swap this piece.
+// Returns true if the tutorial allows the player to swap the piece in this cell with a neighbour. Always true if no tutorial is
+// running.
 bool mayMove(const BubbleCell* cell) {
     const auto allows = [cell](int dx, int dy) { return HelperHF::canMoveTo(cell->x + dx, cell->y + dy); };
     return allows(0, 0) && (allows(1, 0) || allows(-1, 0) || allows(0, 1) || allows(0, -1));
@@ -96,10 +97,10 @@ void BubbleSuggest::finishAnimation() {
 }
 
 void BubbleSuggest::startAnimation() {
-    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are still moving
+    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are moving, so show the hint later
     stopTimer();
     const Cells cells = getSuggestedComboCells();
-    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial does not allow this move
+    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial does not allow this move, so try again later
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
@@ -121,6 +122,7 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
+// Tries all swaps in random order until a swap would create a line of three. Returns the present cells of these three pieces.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves

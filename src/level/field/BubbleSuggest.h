@@ -25,7 +25,7 @@ public:
     void stopTimer();               // hides the hint and does not show it later
     void finishAnimation();         // hides the hint
     static bool hasCombinations(const CellGrid& cells); // true if `cells` contains a match
-    // Returns the cells of three pieces that one swap would bring into a line; empty: no move is possible.
+    // Returns the cells of three pieces that one swap would bring into a line. Returns an empty list if no move is possible.
     Cells getSuggestedComboCells();
     void setCache(Cells cells); // uses these cells for the hint until the field changes
 

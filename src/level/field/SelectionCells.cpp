@@ -11,7 +11,8 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    // Lies behind the pieces, but in front of the back part of the snow.
+    // Snow is drawn partly behind and partly in front of the pieces. This layer lies between the back part of the snow and the
+    // pieces.
     std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;

@@ -18,7 +18,7 @@ void BoilerLiquid::created() {
     mask_ = UIParser::parse(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
-    // The mask repeats its edge pixels outside its bounds.
+    // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
     setClip(localBounds());
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
     juice_->setPosition(-1, height_ - surface);

@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// The button of one booster, with the number of boosters that the player owns.
-// The button is grey if the booster is locked, or in BubbleField::Phase::LastPotion.
+// The button of one booster, with the number of boosters that the player owns. The button is grey if the booster is locked, or in
+// BubbleField::Phase::LastPotion.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}

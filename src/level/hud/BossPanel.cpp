@@ -13,7 +13,7 @@ namespace hollyfen {
 
 namespace {
 
-// The boss's mood changes when his health drops to `health`.
+// The boss's mood gets worse while he loses health. Each mood begins when his health has dropped to `health`.
 struct Mood {
     int health;
     const char *frames, *transition; // names of two animations: the mood, and the change to this mood
@@ -26,10 +26,11 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
-// Delay after the "damage" animation. It prevents flickering between two hits.
+// Delay between the end of the "damage" animation and the normal picture. Without this delay, the normal picture would flicker
+// between two hits.
 constexpr double restSeconds = 0.1;
 constexpr double footY = 40;          // y of the boss's feet on the stand
-constexpr int heldFrames = 11;        // number of frames for which the boss holds his arm still
+constexpr int heldFrames = 11;        // number of frames for which the boss holds his arm still after he has swung it
 constexpr double muzzleHeight = 0.35; // y at which a shot starts, as a fraction of the picture's height
 
 } // namespace
@@ -123,7 +124,7 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
 }
 
-// Called in each frame: the boss's arm swings, rests and swings back.
+// Shows the next picture of the boss's swinging arm. After the last picture, the arm rests. Then the animation runs backwards.
 void BossPanel::stepShoot() {
     const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
     const int step = ++shootStep_;

@@ -16,7 +16,8 @@ public:
     void updateBossImage(); // must be called each time a collected item hits the boss
     void shoot();           // lets the boss swing his arm; then BossHitManager launches the shot
 
-    // The next two positions are in stage pixels and change while the ground is shaking.
+    // The next two functions return positions in stage pixels. Do not store these positions, because they change while the ground
+    // is shaking.
     rt::Point getTargetPoint() const;    // the point at which collected items hit the boss
     rt::Point getShotStartPoint() const; // the point from which the boss's shots fly
     std::string shownClip() const;       // name of the visible animation
@@ -35,7 +36,7 @@ private:
 
     rt::Sprite& stand_; // must outlive this object
     rt::Point bossPoint_;
-    // The animations for a shot, for a hit and for the present mood.
+    // The animations for a shot, for a hit and for the present mood. `figure_` is in front of the other two.
     Clip shootClip_, damageClip_, figure_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation

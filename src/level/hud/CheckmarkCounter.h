@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The check mark on a target that has been met.
+// The check mark on a target that has been met. It appears in a large size, shrinks and then stays on the target.
 class CheckmarkCounter : public rt::Sprite {
 public:
     void startAnim();

@@ -38,7 +38,7 @@ void CollectHitAnimation::start() {
 void CollectHitAnimation::burst() {
     ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(1).onComplete(this, [this] {
-        splash_->removeFromParent(); // the sparkles stay visible: they are children of `holder_`
+        splash_->removeFromParent(); // the sparkles are still visible, because they are separate children of `holder_`
         playing_ = false;
     });
 }

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Shows a splash behind a target's icon for each item that arrives. Create one object per target.
+// Shows a splash behind the icon of a target when a collected item arrives there. Create one object per target, and call start()
+// for each item.
 class CollectHitAnimation : public rt::Owner {
 public:
     static constexpr double ANIMATION_TIME = 0.3; // seconds

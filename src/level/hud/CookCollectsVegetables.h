@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// The last step of a won level. The cook does not appear: show() ends the level immediately.
+// The last step of a won level, after the banner "level completed". The cook does not really appear: show() has no animation and
+// ends the level immediately.
 class CookCollectsVegetables {
 public:
     static CookCollectsVegetables& getInstance();

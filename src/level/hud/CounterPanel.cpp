@@ -17,9 +17,9 @@ namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
 constexpr int pulses = 4;
-constexpr double checkCorner = 43; // x and y of the check mark, relative to the target's place
+constexpr double checkCorner = 43; // x and y of the check mark, relative to the place of its target
 
-// The aura or splash of the icon must not cover the label.
+// Moves the label with the number in front of the icon. Otherwise, the icon's aura or splash would cover the label.
 void raiseLabel(const CounterPanel::Counter& counter) {
     if (counter.label) counter.label->parent()->add(counter.label->shared());
 }
@@ -64,7 +64,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
 }
 
 void CounterPanel::destructor() {
-    counters_.clear(); // must come first: the counters point to objects that are destroyed below
+    counters_.clear(); // must come first, because the counters point to objects that the next lines destroy
     if (bossPanel) bossPanel->derstructor();
     bossPanel.reset();
     if (checkmarksContainer) checkmarksContainer->dispose();

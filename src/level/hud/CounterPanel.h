@@ -17,7 +17,8 @@ class BossPanel;
 class CheckmarkCounter;
 class CollectHitAnimation;
 
-// Shows up to four targets of the level with their counters. On boss levels, also shows the boss.
+// Shows up to four targets of the level, and how many items the player has collected for each. On boss levels, also shows the
+// boss.
 class CounterPanel : public LevelTargets::View {
 public:
     static constexpr double ELEMENT_SCALE = 0.4;

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// An item, such as a word, that rises and grows in front of the field.
+// An item, such as a word, that appears in front of the field, rises and grows. At the end, the item disappears, or stays and
+// pulses.
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
@@ -28,7 +29,7 @@ private:
     bool autoDelete_ = true;
 };
 
-// Shows the score of a match as a number that grows and fades out.
+// Shows the score of a match as a number in front of the field. The number grows and fades out, but does not move.
 class ScoreFloatingItem {
 public:
     static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;

@@ -19,9 +19,9 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastUpline = 7;
-constexpr int voices = 3; // number of voice sounds, for the second, third and fourth match of a move
+constexpr int voices = 3; // number of voice sounds; they are played for the second, third and fourth match of a move
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
-// Start position of a rising word, relative to the field.
+// Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
 constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
 
 struct Look {
@@ -74,7 +74,7 @@ void FloatingWordsLayer::superwords(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
-    moveOnTop(); // must come first: moveOnTop() changes the coordinates of this layer
+    moveOnTop(); // changes the parent of this layer, so it must be called before the word's position is calculated
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
     const rt::Point place = field->convert(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));

@@ -103,7 +103,7 @@ void GamePanel::destruct() {
     if (!isParsed_) return;
     dropBooster();
     boosterButtons_.clear();
-    counters_.reset(); // the counters use children of this panel
+    counters_.reset(); // uses the children of this panel, so it must be destroyed before them
     if (plate_) plate_->destroy();
     if (instance == this) instance = nullptr;
     prepared_.clear();

@@ -26,23 +26,22 @@ class Game;
 class SocApiUser;
 class VegetablesPanel;
 
-// Shows everything around the field, such as moves, score and boosters.
-// Also lets the player buy and use boosters.
+// Shows everything around the field of a level, for example the moves, the score and the boosters. Also lets the player buy and
+// use boosters.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
     static bool stopGame(); // does not stop anything; returns true if the level has ended
-    // The friends' scores on this level: a list of records {user_id, score}.
-    // Set this list before you create a GamePanel.
+    // The scores of the player's friends on this level, as a list of records {user_id, score}. Must be set before the panel is
+    // created.
     static inline rt::Value top;
 
     GamePanel();
     ~GamePanel() override;
     void destruct() override;
 
-    // Returns how full the score jar is, from 0 to 1.
-    // `targets`: the scores for the first, second and third star.
+    // Returns how full the jar that shows the score is, from 0 to 1. `targets`: the scores for the first, second and third star.
     static double progress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part
@@ -63,7 +62,8 @@ public:
     rt::Point getClockPosition() const;       // extra seconds fly to this point
     rt::Point returnGlobalPointMoves() const; // extra moves or seconds from a friend fly to this point
 
-    // -- GamePanel_boosters.cpp. The player taps a booster, a cell and the "accept" button.
+    // -- GamePanel_boosters.cpp. To use a booster, the player taps its button, chooses a cell of the field and taps the "accept"
+    // button.
     bool boosterIslelected = false;         // true if the player has tapped a booster's button and can now choose a cell
     bool acceptBoosterBtnAvailable = false; // has no effect; its value is only written to the log
     BubbleCell* cell() const { return target_; }
@@ -79,8 +79,8 @@ public:
     void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell
     void unselectBoosterTarget();
     bool pointOverButtons(rt::Point stagePoint) const;
-    // Takes the selected booster from the player and deselects it.
-    // Must be called when the field has accepted the booster.
+    // Takes the selected booster from the player and deselects it. Must be called when the field has accepted the booster; the
+    // booster's animation may still be running.
     static void useBoosterComplete();
 
 protected:
@@ -147,7 +147,7 @@ private:
     Container* avatar_ = nullptr; // the player's picture
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
-    // Hidden objects that keep the textures of some dialogs loaded. The dialogs then open faster.
+    // These objects are never shown. They keep the textures of some dialogs loaded, so that the dialogs open without a delay.
     std::vector<std::shared_ptr<Container>> prepared_;
     std::vector<BoosterButton*> boosterButtons_;
     std::shared_ptr<Booster> armed_;  // the booster that the player has selected; null: none

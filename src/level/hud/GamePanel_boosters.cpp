@@ -39,7 +39,8 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-// Milliseconds between selecting a booster and choosing a cell. One tap must not do both.
+// Milliseconds after a tap on a booster until the player can choose a cell. Without this delay, the same tap could also choose a
+// cell.
 constexpr int aimingDelay = 50;
 constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
@@ -47,7 +48,8 @@ constexpr double doubleClick = 500; // longest time between the two taps of a do
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// The player's next touch must not swap the piece that was chosen for a booster.
+// Deselects the piece that the player touched in order to choose a cell for a booster. Otherwise, the player's next touch could
+// swap this piece.
 void forgetSelection() {
     SelectionCells::stopGroupSelection();
     field().resetSelectBeforeUseBooster();
@@ -75,7 +77,8 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// The first tap of a double click moves the buttons. Ignore the second tap.
+// Returns true for the second tap of a double click. The first tap has moved the buttons, so the second tap would hit the wrong
+// button.
 bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
@@ -108,9 +111,9 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!tryUseInstantBooster(*booster)) armBooster(booster);
 }
 
-// Handles the tap when the server has confirmed the use of the previous booster.
+// Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
-    // rt::forever(): the spinner must disappear even if this panel no longer exists.
+    // Use rt::forever(), because the spinner must be hidden even if this panel no longer exists.
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
                                            if (panel) panel->proceedTouch(booster);
@@ -191,7 +194,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.began()) aimingTouchBegan_ = true;
     if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(level().level);
-    // In the tutorial, the cursor must stay on the right cell.
+    // During the tutorial, the player must not drag the booster's cursor away from the right cell.
     if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return;
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);

@@ -9,19 +9,19 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel, which is designed for 975 by 650 units.
-// On longer screens, `fitScale` is above 1 and the parts are farther apart.
+// Arranges the parts of the panel, which is designed for 975 by 650 units. On a longer screen (`fitScale` above 1), the parts are
+// farther apart.
 namespace hollyfen {
 
 namespace {
 
 constexpr int counters = 4;
 constexpr double counterStep = 43;
-// Booster buttons: in a row on portrait screens ("upright"), in a column on landscape screens ("wide").
+// The booster buttons lie in a row on portrait screens ("upright") and in a column on landscape screens ("wide").
 constexpr double stepUpright = 120, stepWide = 98;    // distance between two booster buttons
 constexpr double armedUpright = 242, armedWide = 238; // position of the selected booster, when all other boosters are hidden
 
-// Positions of the plate with the target counters. With fewer targets, the plate lies lower.
+// Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
 struct Drop {
     int plate;        // distance by which the plate is moved down
     int firstCounter; // distance between the upper edge of the plate and the first counter
@@ -73,7 +73,8 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// Dividing by `shrunk` keeps the boosters at the edge of nearly square screens.
+// On a nearly square screen, the whole panel is scaled down. The positions are divided by this scale to keep the boosters at the
+// edge.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();
@@ -93,7 +94,7 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// The selected booster's button lies alone between the buttons "decline" and "accept".
+// If a booster is selected, only its button is visible, between the buttons "decline" and "accept".
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
     const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);
@@ -124,7 +125,7 @@ void GamePanel::placeBossCounters() {
     } else { // two counters per row
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale - 8, 487);
-        const int first = targets > 2 ? 506 : 522; // y of the first row; a single row lies lower
+        const int first = targets > 2 ? 506 : 522; // y of the first row, which lies lower if it is the only row
         for (int i = 0; i < counters; ++i) {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);

@@ -22,7 +22,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Shows the remaining moves or seconds, the score, and pictures of the player and the friends.
+// Shows the remaining moves or seconds, and the score as juice in a jar. Pictures beside the jar mark the scores of the player
+// and the friends.
 namespace hollyfen {
 
 namespace {
@@ -31,19 +32,20 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// A full jar moves the player's picture from `climbStart` up by `climbHeight`, but not above `highest`.
+// The player's picture moves up while the score jar fills. A full jar moves the picture from `climbStart` up by `climbHeight`,
+// but not above `highest`.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
 constexpr double stickerX = 30, stickerScale = 0.25;
 
-// A friend's picture beside the score jar. A higher score means a higher picture.
+// The picture of a friend beside the jar that shows the score. The higher the friend's score, the higher the picture.
 class ProgressAva : public Container {
 protected:
     std::string parseUIClass() const override { return "ProgressAva"; }
 };
 
-// Returns the progress of `score` between `from` and `to`, as a number from 0 to 1.
+// Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1.
 double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
@@ -97,7 +99,7 @@ void GamePanel::createScore() {
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     avatar_ = &score.getChild<Container>("ava");
-    // Container::setY() would truncate the position to whole units.
+    // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
     avatar_->DisplayObject::setY(climbStart - progress(0, scoreTargets_) * climbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
@@ -170,6 +172,8 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
+// Displays the score if it has been updated since the last frame. The text pulses even if the rounded score is the same as
+// before.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);
@@ -202,6 +206,7 @@ void GamePanel::popStar(int number) {
     SoundManager::playSound(MSound::GET_STAR);
 }
 
+// Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();

@@ -68,7 +68,7 @@ void MegaHarvesterPanel::hide() {
 
 void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
-    Dialog::onHideCompleteHandler(); // destroys this panel: do not use its members below
+    Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true;
     if (HelperHF::onHarvestMode()) return;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Announces the bonus round (MegaHarvest), which starts when the panel has disappeared.
+// Announces the bonus round (MegaHarvest) at the end of a won level. The bonus round starts when the panel has disappeared.
 class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;

@@ -28,7 +28,8 @@ const Aura* auraOf(int subtype) {
     return aura == std::end(auras) ? nullptr : aura;
 }
 
-// Returns a coloured square if the texture is missing.
+// Creates a picture from the texture. If the texture is missing, logs an error and creates a coloured square instead, so that
+// developers notice the missing file.
 rt::DisplayPtr pictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
     rt::DisplayPtr picture;
     if (texture) {

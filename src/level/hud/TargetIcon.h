@@ -6,7 +6,7 @@ namespace hollyfen {
 
 struct RequiredItemVO;
 
-// Creates the icon of a level's target. Its origin is the centre.
+// Creates the icon of a level's target, for the panel beside the field and for dialogs. The origin of the icon is its centre.
 rt::SpritePtr makeTargetIcon(const RequiredItemVO& item);
 
 } // namespace hollyfen

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// The plate behind the target counters. Its size depends on the number of targets.
+// The plate behind the target counters. The plate has several pictures of different sizes and shows the picture that fits the
+// number of targets.
 class VegetablesPanel : public rt::Sprite {
 public:
     int countVeg = 0; // number of targets of the level

@@ -41,7 +41,7 @@ BossHitManager& boss() { return levelPart<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
-// Returns a random cherry bomb whose vegetable is a level target; 0: none.
+// Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
 int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(
@@ -66,7 +66,7 @@ void BossHitManager::takeTurn() {
     rt::timers().cancel(retry_);
     const BubbleMain* const level = BubbleMain::getInstance();
     if (!level || !level->field()) return reset();
-    // Pieces that are still flying to the boss count as hits in this turn.
+    // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
     if (field().hasPendingWork()) {
         retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
         return;

@@ -8,11 +8,10 @@
 
 namespace hollyfen {
 
-// Lets the boss act after each move of the player.
-// If the move did not hit the boss, he removes a piece from the field.
+// Lets the boss act after each move of the player. If the move did not hit the boss, he removes a piece from the field.
 class BossHitManager : public LevelPart {
 public:
-    // The boss throws an obstacle after three misses in a row, and at least once every five moves.
+    // The boss throws an obstacle after three moves in a row without a hit, and at least once every five moves.
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;
 
     static bool isBossMode();

@@ -48,7 +48,7 @@ rt::DisplayPtr BossShot::makePicture() const {
     return bomb;
 }
 
-// At the end of its flight, the image is as large as the obstacle.
+// Returns the scale of the image at the end of its flight. The image is then as large as the obstacle that replaces it.
 double BossShot::endScale() const {
     switch (kind_) {
     case Kind::Removal: return cloudScale;
@@ -61,7 +61,7 @@ double BossShot::endScale() const {
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
-    picture->setPivot(0, 0); // the flight ends at the top left corner of the cell
+    picture->setPivot(0, 0); // the top left corner, because the flight ends at the top left corner of the cell
     picture->setPosition(at.x, at.y);
     picture->setScale(startScale);
     picture->setRotation(rotation);
@@ -118,7 +118,8 @@ void BossShot::removePiece() {
     spores->setPosition(at.x, at.y);
     spores->start();
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
-    // If the piece is disposed, its tween never calls onComplete.
+    // Do not use the tween's onComplete callback here: if the piece is disposed during the tween, the callback is not called, and
+    // the turn would wait forever.
     rt::clock().after(removalSeconds, this, [this] {
         cell_.clearFromBall();
         completeAndLeave();

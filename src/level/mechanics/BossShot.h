@@ -8,7 +8,8 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// Something that the boss throws at a cell: an obstacle, or spores that remove a piece.
+// Something that the boss throws at a cell: an obstacle, or spores that remove a piece. The shot sends COMPLETE when it has taken
+// effect.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
@@ -31,7 +32,7 @@ private:
     void onShootTraectoryComplete();
     void removePiece();
 
-    BubbleField& field_; // stays valid: the field and this shot end with the level
+    BubbleField& field_; // stays valid, because the field and this shot both end with the level
     BubbleCell& cell_;
     Kind kind_;
     int code_;

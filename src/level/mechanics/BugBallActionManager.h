@@ -8,12 +8,12 @@
 
 namespace hollyfen {
 
-// Tracks the bugs that are climbing or attacking. The turn waits for them.
+// Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs.
 class BugBallActionManager : public LevelPart {
 public:
     static BugBallActionManager& inst() { return levelPart<BugBallActionManager>(); }
 
-    void cleanMemoryAboutMove(); // forgets the previous turn; must be called first in each turn of the bugs
+    void cleanMemoryAboutMove(); // forgets the previous turn; must be called before the bugs begin to act
     void startActionBug(const rt::OwnerRef& bug);
     void endActionBug(const rt::OwnerRef& bug);
     bool anyBugInProcessMove() const { return acting_ && !acting_->empty(); }

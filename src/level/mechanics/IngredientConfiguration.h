@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Decides when a level must create more pieces of one type, such as green flasks.
-// `turn`: number of moves made, minus the moves bought.
+// Decides when a level must create more pieces of one type, such as green flasks. `turn` is the number of moves made, minus the
+// moves bought.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
         : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), cargo(cargo) {}
 
     const int type;
-    const int required; // number of pieces that the player must collect; 0: not a target
+    const int required; // number of pieces of this type that the player must collect; 0: the type is not a target of the level
     int created = 0;
     int collected = 0;      // number of pieces of this type that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never
@@ -22,7 +22,8 @@ public:
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces the level should create now. Can be negative if the player has bought moves.
+    // Returns how many pieces the level should create now. The result can be negative, because `turn` decreases when the player
+    // buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
     // Must be called for each new piece. If `createPeriod` demands a piece, the new piece meets this demand.

@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds between two new bombs
+constexpr double bombPeriod = 0.2; // seconds between two new bombs; also used when moves are turned directly into points
 constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
@@ -50,7 +50,7 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 } // namespace
 
 bool MegaHarvest::isAllowed() const {
-    // At present, no player is in these test groups.
+    // At present, no player is in these two test groups: Main::update_user puts all players into the default group.
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gdata->level > (early ? 0 : 1);
 }
@@ -63,7 +63,7 @@ void MegaHarvest::act() {
     if (!isActive()) return announce();
     if (planting_) return;
     field->lockField();
-    if (field->getBombsCount() > 0) { // act() is called again when these bombs have exploded
+    if (field->getBombsCount() > 0) { // act() is called again when these bombs have exploded and all pieces have come to rest
         field->explodeBombsOnField();
         return;
     }
@@ -111,7 +111,7 @@ void MegaHarvest::plantBomb() {
     level().field()->explodeBombsOnField();
 }
 
-// Turns moves or seconds into points if no piece can become a bomb.
+// Turns one move, or SECONDS_FOR_BOMB seconds, into points without creating a bomb. Used if no piece can become a bomb.
 void MegaHarvest::burnUnit() {
     turnUnitToScore();
     if (--unitsToBurn_ > 0) return;

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// The bonus round of a won level: the remaining moves or time become bombs and points.
+// The bonus round, which starts when the targets of the level are met. It turns the remaining moves or time into bombs and
+// points.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
@@ -18,7 +19,8 @@ public:
     void act(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created
 
     bool megaHarvester = false; // true if the bonus round has been announced and the announcement has disappeared
-    // MODE_ADD_EXTRABONUSES only raises the value of some pieces. No level uses this mode.
+    // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on playing. No
+    // level uses this mode.
     Mode harvestMode = MODE_ADD_BOMBS;
 
 private:

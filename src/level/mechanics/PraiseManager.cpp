@@ -44,7 +44,7 @@ void PraiseManager::displayPraiseWord(const char* word) {
     if (!word || showing_) return;
     FloatingWordsLayer* const layer = FloatingWordsLayer::instance.get();
     if (!layer) return Log::e("displayPraiseWord error create");
-    FloatingWordsLayer::moveOnTop(); // must come first: moveOnTop() can change the layer's coordinates
+    FloatingWordsLayer::moveOnTop(); // must be called before convert(), because moveOnTop() can change the layer's coordinates
     const auto animation = layer->add(rt::make<PraiseWordAnimation>(word));
     const rt::Point place = BubbleField::getInstance()->convert(centre, *layer);
     animation->setPosition(place.x, place.y);

@@ -14,7 +14,8 @@ struct PraiseWordType {
     static constexpr const char* PERFECT = "perfect";
 };
 
-// Shows one word of praise at a time, after a strong effect or a long cascade.
+// Shows a word of praise over the field after a strong effect or a long cascade. While a word is visible, further words are
+// ignored.
 class PraiseManager : public LevelPart {
 public:
     static PraiseManager& getInstance() { return levelPart<PraiseManager>(); }

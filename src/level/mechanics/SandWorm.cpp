@@ -21,10 +21,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the worm's area in phases 0, 1 and 2
+constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
 constexpr int attackPhase = 3, holePhase = 4;
 constexpr int startDelay = 4;     // in units of 1/30 s, see TimeoutUtil
-constexpr int closingDelay = 300; // milliseconds in which the player sees the hole close
+constexpr int closingDelay = 300; // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double lift = 0.2 * cellSize;
@@ -32,6 +32,7 @@ constexpr double tossDelay = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSecond
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// Returns true if the worm can eat the piece in this cell when it attacks the cell.
 bool holdsFood(const BubbleCell& cell) {
     const BallPtr& piece = cell.ball();
     return piece && !cell.isGlass() && !cell.isSnowCovered() && !cell.isReserved &&
@@ -45,7 +46,8 @@ bool isEatable(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// The piece must disappear at frame 20 of "sandwormAttack", when the mouth closes.
+// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes, at frame
+// 20 of "sandwormAttack".
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -116,12 +118,14 @@ void SandWorm::act() {
     }
 }
 
-// A listener may end the level during this call.
+// Reports that the worm has finished its step. The listeners can run the rest of the turn, and even end the level, before this
+// function returns.
 void SandWorm::finishStep() {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
 }
 
-// If the piece is disposed early, its clip never sends COMPLETE.
+// Calls finishStep() after the duration of the piece's clip. The clip's COMPLETE event would not be sent if the piece was
+// disposed earlier.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
@@ -179,7 +183,8 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// If the area contains no other food, the worm returns to a larger area.
+// Called if the piece that the worm wanted to eat is gone. The worm eats another piece in the same area, or returns to a larger
+// area.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -196,8 +201,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// Chooses a smaller area inside the previous area for each phase until the attack.
-// `kept`: number of areas that do not change.
+// For each phase until the attack, chooses a smaller area around the target cell, inside the previous area. The first `kept`
+// areas do not change.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {
@@ -212,6 +217,7 @@ void SandWorm::planFrom(int kept) {
     showPresentSquare();
 }
 
+// Returns the area in which the worm moves now; null: `plan_` contains no area for the current phase.
 const SandWorm::Square* SandWorm::presentSquare() const {
     return phase_ < int(plan_.size()) ? &plan_[std::size_t(phase_)] : nullptr;
 }

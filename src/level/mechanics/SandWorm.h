@@ -11,7 +11,8 @@ class BaseBall;
 class BubbleCell;
 class SandWormCreeper;
 
-// The sand worm creeps around a vegetable for three moves and then eats it.
+// The sand worm creeps around a vegetable that is a target of the level. After three moves, the worm eats the vegetable and
+// chooses another vegetable.
 class SandWorm : public LevelPart {
 public:
     static bool canEat(int type, int subtype);

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the soil that the invisible sand worm throws up in a circle.
+// Shows the soil that the sand worm throws up while it creeps in a circle under the ground. The worm itself is invisible.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving

@@ -10,11 +10,13 @@ namespace hollyfen {
 class BubbleCell;
 class SnailBall;
 
-// After every move, each snail eats a neighbouring vegetable, takes its cell and leaves goo behind.
+// Moves the snails after every move of the player. Each snail eats a neighbouring vegetable, crawls into the vegetable's cell and
+// leaves goo behind.
 class SnailManager : public LevelPart {
 public:
     explicit SnailManager(const std::vector<LevelData::Snail>& snails); // the field must already exist
-    // Lets the snails crawl, then calls `complete`, even if no snail can crawl.
+    // Lets the snails crawl and calls `complete` when the last snail has arrived. If no snail can crawl, calls `complete`
+    // immediately.
     void act(std::function<void()> complete);
 
 private:

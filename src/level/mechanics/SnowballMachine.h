@@ -10,7 +10,7 @@ namespace hollyfen {
 class SnowballMachine : public LevelPart {
 public:
     // `throwPeriod`: number of moves between two throws.
-    // `throwCount`: average number of snowballs in a throw, such as 2.3.
+    // `throwCount`: average number of snowballs in a throw; 2.3 means two snowballs, and sometimes a third one.
     SnowballMachine(int throwPeriod, double throwCount) : throwPeriod_(throwPeriod), throwCount_(throwCount) {}
     // Must be called after each move. Calls `complete` once, when the last snowball has burst.
     void act(std::function<void()> complete);

@@ -12,7 +12,8 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// An attacking bug takes all remaining moves, which count as a single move here.
+// An attacking bug takes all remaining moves at once. Count these moves as a single move. If the player buys moves, `turn_` can
+// decrease.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

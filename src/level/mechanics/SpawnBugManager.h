@@ -9,12 +9,13 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Turns vegetables into bugs: every few moves, and whenever there are too few bugs.
+// Turns vegetables into bugs, so that there is always a minimum number of bugs on the field. In addition, a new bug appears every
+// few moves.
 class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // Creates the bugs that are due in `spawnCells`. Returns true if any bug was created.
+    // Creates the bugs that are due, if `spawnCells` contains suitable vegetables. Returns true if any bug was created.
     // `bugCells`: the cells that already contain bugs.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 

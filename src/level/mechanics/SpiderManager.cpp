@@ -17,7 +17,7 @@ SpiderCell* spiderIn(const BubbleCell& cell) {
     return view ? dynamic_cast<SpiderCell*>(view->cellForeground.get()) : nullptr;
 }
 
-// Returns the cells in this direction that a web can cover. Webs fly over obstacles.
+// Returns all cells in this direction that a web can cover, up to the edge of the field. Webs fly over obstacles.
 BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
     BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
     std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
@@ -50,7 +50,8 @@ void SpiderManager::act(std::function<void()> complete) {
     finishWhenAllHaveThrown();
 }
 
-// A spider that can rotate chooses the next direction with a target.
+// Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction in which a web can cover a
+// cell.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
         const int direction = (spider.direction() + turn) % fullTurn;

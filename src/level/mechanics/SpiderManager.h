@@ -11,11 +11,13 @@ namespace hollyfen {
 class BubbleCell;
 class SpiderCell;
 
-// Decides which spiders throw webs after a move. Create the SpiderManager after the field.
+// Decides which spiders of the level throw webs after a move, and in which direction. The SpiderManager must be created after the
+// field.
 class SpiderManager : public LevelPart {
 public:
     explicit SpiderManager(const std::vector<LevelData::Spider>& spiders);
-    // Lets the spiders throw webs, then calls `complete`, even if no spider throws.
+    // Lets the spiders throw webs and calls `complete` when the last web has landed. If no spider throws, calls `complete`
+    // immediately.
     void act(std::function<void()> complete);
     void killSpiderInPlace(const BubbleCell& cell);
 

@@ -31,7 +31,8 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// The stars and the flare must outlive the BoosterAnimation.
+// Shows stars and a flare where the magic wand hits a cell. They stay visible longer than the BoosterAnimation, so they must not
+// be its children.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
@@ -88,7 +89,8 @@ void BoosterAnimation::playCatJump() {
 
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
-    // If the player leaves the mini-game early, LevelLoadingPanel allows rotations again.
+    // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel allows rotations
+    // again.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
     BoosterCursorView::morphInto(*figure);

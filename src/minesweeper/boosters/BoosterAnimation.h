@@ -10,7 +10,7 @@ class SkelObject;
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;
-    // Calls `apply` after the animation. This object must already have a parent.
+    // At the end of the animation, calls `apply` with `cells`. Must be called after this object has been added to its parent.
     void startAnimation(int booster, Apply apply, BaseCell::List cells);
 
 private:

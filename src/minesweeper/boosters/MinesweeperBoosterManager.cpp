@@ -22,10 +22,11 @@ namespace hollyfen {
 
 namespace {
 
-// Milliseconds. The touch on the booster's button must not select a cell.
+// Milliseconds until a touch can select a cell for the booster. Otherwise, the touch on the booster's button would also select a
+// cell.
 constexpr int listenDelay = 50;
 constexpr double cursorSeconds = 0.1;
-// Seconds until the purchase window no longer covers the booster's animation.
+// Seconds between the purchase of a booster and its use. Otherwise, the purchase window would cover the start of the animation.
 constexpr double secondsAfterPurchase = 0.5;
 
 // The booster for which the player is selecting a cell.
@@ -37,7 +38,8 @@ struct Aim {
 
 MinesweeperGamePanel& panel() { return *MinesweeperGamePanel::currentInstanse; }
 
-// Returns true for boosters that act without a selected cell.
+// True for the tambourine booster (BOOST_PLUS_1) and the cat booster, which act immediately. For other boosters, the player first
+// selects a cell.
 bool isInstant(const Booster& booster) {
     return booster.number() == ShopListItems::BOOST_PLUS_1 || booster.number() == ShopListItems::BOOST_CAT;
 }
@@ -106,7 +108,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    // The purchase window enables the buttons when it closes.
+    // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
+    // closes.
     panel().disableButtons();
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
@@ -130,7 +133,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
 }
 
-// A cascade may have opened the selected cell in the meantime.
+// Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
     if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);

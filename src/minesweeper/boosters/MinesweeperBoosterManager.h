@@ -8,13 +8,13 @@ namespace hollyfen {
 
 class Booster;
 
-// Lets the player buy and use boosters in the minesweeper mini-game.
+// Lets the player buy and use boosters in the minesweeper mini-game. A booster that would have no effect is not used up.
 class MinesweeperBoosterManager {
 public:
     static inline bool lockBoosters = false; // true: ignore touches on boosters, because the game is won
 
     static bool hasEffect(const Booster& booster); // true if the booster can be used in the mini-game
-    // True while the player is selecting a cell for a booster.
+    // True while the player is selecting a cell for a booster. During this time, a touch on a cell does not open the cell.
     static bool activeBooster();
     static void proceedTouch(const std::shared_ptr<Booster>& booster);
     static void tryUseBooster(rt::Point posOnField);

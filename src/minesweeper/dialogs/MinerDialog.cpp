@@ -34,7 +34,7 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (!Display::isMap()) return; // the player may have left the map during the request
+    if (!Display::isMap()) return; // the player may have left the map before the server's response arrived
     if (MinerManager::timeLeft <= 0) {
         MinerManager::setEnabled(false); // the next tournament has not begun yet
         return unlockMap();
@@ -48,7 +48,8 @@ void MinerDialog::open() {
     }
 }
 
-// The server's response also contains the prize of a finished tournament.
+// If the tournament has ended, requests new data before this dialog opens. The response also contains the prize that the player
+// has won in the tournament.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::unlockMap() {
@@ -157,7 +158,7 @@ void MinerDialog::onCloseTriggeredHandler() {
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) unlockMap(); // this dialog was destroyed without being closed
+        if (!closed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
     }
     SingleDialog::destruct();
 }

@@ -7,16 +7,18 @@ namespace hollyfen {
 
 class MinesweeperDifficult;
 
-// The lobby of the minesweeper mini-game. The map is locked while the lobby is open.
+// The lobby of the minesweeper mini-game, with the tournament's top list and the difficulties. The map stays locked until the
+// player closes the lobby.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();   // opens this dialog, or first the rules if they were never shown on this device
     static void reopen(); // opens this dialog after a game
-    // True while this dialog, or another window of the mini-game, is about to open.
+    // True while this dialog slides in, or while a window of the mini-game waits to open and no other window is open.
     static bool isShowing();
-    // Unlocks the map and its buttons. An open window still blocks touches.
+    // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void unlockMap();
-    // True if this dialog is open, or will open after another window.
+    // True if this dialog is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
+    // because this dialog opens after these windows.
     static bool isOpenOrOpening();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 

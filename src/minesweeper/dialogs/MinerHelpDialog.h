@@ -6,10 +6,11 @@
 
 namespace hollyfen {
 
-// Offers to ask a friend for help after the first mine. Only for Facebook users.
+// Offers to ask a friend for help when the player touches the first mine of a game. Only Facebook users see this window.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
-    // `onContinue`: the request to the friend was sent. `onEnd`: no request was sent
+    // `onContinue` is called when the request to the friend was sent. `onEnd` is called if the player closes the window or the
+    // request fails.
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
 
 protected:

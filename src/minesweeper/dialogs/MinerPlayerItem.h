@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// A row of the tournament's top list. Loads a missing name and photo.
+// A row of the tournament's top list. If `entry` contains no name, the row loads the player's name and photo into `entry`.
 class MinerPlayerItem : public Container {
 public:
     explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Shows the rules of the minesweeper mini-game, with a button for playing.
+// Shows the rules of the minesweeper mini-game. The window's Play button starts or continues a game, or opens the lobby.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
     static constexpr int BEFORE_LOBBY = -1;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Congratulates the player on a won game. The lobby opens after this window.
+// Congratulates the player on a won game of minesweeper. This window opens after the return to the map. When it has closed, the
+// lobby opens.
 class MinerWinGame : public SingleDialog<MinerWinGame> {
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesWinDialog", "MinesWinDialogLand"); }

@@ -7,11 +7,11 @@ namespace hollyfen {
 // Opens the windows of the minesweeper mini-game when the player touches a mine, loses, or returns to the map.
 class MinesweeperDialogManager {
 public:
-    // Opens `MinerWinGame` after a win, else the lobby. The map must be visible.
+    // Must be called after the return to the map. Opens `MinerWinGame` after a win. Otherwise, opens the lobby.
     static void showMain(bool win);
     static void firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose);
     static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
-    // Only calls `leave`. The window about the win opens later, in `showMain`.
+    // Only calls `leave`, which closes the mini-game's screen. The window about the win opens later on the map, in `showMain`.
     static void showWin(const OwnedCall<>& leave);
     static void dropGameDialogs(); // destroys all windows that belong to a running game
 };

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A tile in the lobby with which the player selects a difficulty.
+// A tile in the lobby with which the player selects a difficulty. It shows the number of mines and the score of a won game.
 class MinesweeperDifficult : public Container {
 public:
     explicit MinesweeperDifficult(int difficulty) : complexity_(difficulty) {}

@@ -19,7 +19,7 @@ CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMine
     return *cell;
 }
 
-// Returns two cells, centred in a square like the pictures of all rules.
+// Returns a picture of two cells side by side. The cells are centred in a square, because the pictures of all rules are square.
 rt::DisplayPtr twoCells() {
     auto picture = rt::make<rt::Holder>(2 * side, 2 * side);
     addOpenCell(*picture, 0, 0, 2).setY(side / 2);

@@ -12,7 +12,8 @@ struct TopEventMinesweeper {
     static constexpr const char* FIRST_TOP_LOADING_COMPLETE = "firstTopLoadingComplete";
 };
 
-// Caches the profiles of the players in the top list until the application exits.
+// A cache for the social network profiles of the players in the top list. The profiles are kept until the application exits, and
+// are never updated.
 class MinesweeperTopCash {
 public:
     static void addToCashUserData(const SocApiUserPtr& user);
@@ -22,7 +23,8 @@ private:
     static inline std::map<std::string, SocApiUserPtr> users_;
 };
 
-// Passes a player's profile to `callback`. For unknown players, `callback` is never called.
+// Passes a player's profile to `callback`. If neither the cache nor the social network knows the player, `callback` is never
+// called.
 struct UserLoaderTop {
     static void load(const std::string& id, const OwnedCall<const SocApiUser&>& callback);
 };

@@ -44,7 +44,7 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
 
 void PlayOfferDialog::onPlay(bool priced) {
     if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
-    // The server may have just reported that no free game is left.
+    // The window may still show the button for a free game although the server has just reported that no free game is left.
     if (!priced && !isFree()) return updateOffer();
     if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
     play();
@@ -64,7 +64,7 @@ void PlayOfferDialog::requestStart(int difficulty) {
     Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { start_ = Start::None; }});
 }
 
-// The player may have already paid for the game that the server is starting.
+// The window stays open while the server starts a game, because the player may have already paid.
 void PlayOfferDialog::onCloseTriggeredHandler() {
     if (!isBusy()) Dialog::onCloseTriggeredHandler();
 }

@@ -13,7 +13,8 @@ protected:
     // Called every second. Override this function to update the texts that depend on whether the next game is free.
     virtual void showOffer(bool /*free*/) {}
     virtual void play() = 0;
-    // `free`: true for the number of free games, false for the time until new free games
+    // Returns a text for the player. If `free` is true, the text says how many free games are left. Otherwise, it says when the
+    // player gets new free games.
     static std::string freeGamesText(bool free);
 
     // Asks the server to start a game. If the server accepts, the window closes, and the game starts.

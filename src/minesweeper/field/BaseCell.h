@@ -9,7 +9,8 @@ namespace hollyfen {
 class CellView;
 class MinerField;
 
-// One cell of the mine field. An open cell never closes again.
+// One cell of the mine field. The field creates new cells for each game. An open cell never closes again. The destructor also
+// disposes the cell's view.
 class BaseCell {
 public:
     using List = std::vector<BaseCell*>;
@@ -31,15 +32,16 @@ public:
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
-    // `cascade`: true to open all neighbours, too, if none of them is a mine
+    // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    // Returns true if all cells around this cell or its group of mines are open.
+    // Returns true if this closed cell must open automatically, because all cells around it are open (for a mine: all cells
+    // around its group of adjacent mines).
     bool checkOpen() const;
 
 private:
     // Returns true if each neighbour is open, or is a mine for which checkClosedCellAround() returns true.
     bool checkOnlyClosedBombsAround() const;
-    // Only for mines. Returns true if open cells surround the group of adjacent mines.
+    // Must only be called for a mine. Returns true if this mine's group of adjacent mines is surrounded by open cells.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;
@@ -47,7 +49,8 @@ private:
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
     bool mine_ = false, open_ = false;
-    // Stays true, because open cells do not close.
+    // True if `checkOnlyClosedBombsAround` has returned true once. The result can never become false again, because open cells do
+    // not close.
     mutable bool enclosed_ = false;
 };
 

@@ -24,11 +24,13 @@ constexpr double leavesScale = 0.75, cherryScale = 0.6;
 constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
-// Fits a cover to its cell. `lift`: share of the extra height by which the cover moves up
+// Size and position of a cell's cover. If the cover is taller than the cell, the cover is moved up by `lift` times the difference
+// in height.
 struct CoverFit {
     double scale, lift;
 };
-// For reeds and for leaves. Larger reeds would hide the numbers of the neighbouring cells.
+// The first element is for covers made of reeds, the second for covers made of leaves. Larger reeds would hide the numbers of the
+// neighbouring cells.
 constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }

@@ -8,16 +8,18 @@ namespace hollyfen {
 class CellView : public rt::Sprite {
 public:
     static constexpr int TOP_LAYER_TYPE_SWAMP = 0, TOP_LAYER_TYPE_LEAVES = 1;
-    // Seconds for which `showHint` fades the cover out, keeps it transparent, and fades it in.
+    // Times of the animation of `showHint`, in seconds. The cover of the cell fades out, stays transparent for DELAY_TIME, and
+    // fades in again.
     static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5;
     static constexpr double TIME_SHOW_HINT = HIDE_TIME + DELAY_TIME + SHOW_TIME;
 
-    void setTopLayer(int kind) { coverKind_ = kind; } // selects the kind of cover for the next `updateView`
+    void setTopLayer(int kind) { coverKind_ = kind; } // selects the kind of cover; must be called before `updateView`
     void updatePos(int column, int row, double scale = 1);
     void updateView(bool isMine, bool isClosed, int adjacentMines);
     void updateParamView(bool isMine, bool isClosed, int adjacentMines); // like `updateView`, but does not redraw
 
-    // Removes the cover with an animation. Without a cover, `uncovered` is never called.
+    // Removes the cover with an animation, and then calls `uncovered`. If the cell has no cover, this function does nothing, and
+    // `uncovered` is never called.
     void animateOpen(std::function<void()> uncovered);
     void showHint(); // makes the cover transparent for a short time; used by the tambourine booster
     void showBomb() { releaseStars(); }

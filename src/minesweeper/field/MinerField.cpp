@@ -19,14 +19,15 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-// The first ten safe cells bring one star each, the next ten two stars each.
+// The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
 constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
 
 int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
 
-// lround() makes the first and the last candidate only half as likely.
+// Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
+// half as likely as the others.
 MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
@@ -115,7 +116,7 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // Other mines may also have opened and decided the game.
+    // After a mine has opened, other mines can open automatically. If all mines are open now, the player has won.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -151,7 +152,8 @@ void MinerField::unlockFrom(Phase phase) {
 
 void MinerField::update() {
     if (isWin()) return;
-    // When the player has touched a mine, cascades increase the score but cannot win the game.
+    // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
+    // game.
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The rules of the minesweeper mini-game. The player wins when all mines are open.
+// Implements the rules of the minesweeper mini-game. The player wins when all mines are open. A mine opens by itself when all
+// cells around it are open.
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
@@ -15,7 +16,7 @@ public:
     // Creates a field with random mines. The player cannot open cells until `start` is called.
     explicit MinerField(rt::Sprite& elementContainer, int countBomb = 8, int fieldSize = 8);
     void start() { phase_ = Phase::Playing; }
-    // `mines`: numbers of the cells with mines, from 0. Empty: random places
+    // `mines`: numbers of the cells with mines, counted row by row from 0. If the list is empty, the mines are placed at random.
     void restart(std::vector<int> mines = {});
 
     void touch(rt::Point point); // `x` is the cell's column and `y` is its row
@@ -26,7 +27,7 @@ public:
     void continueAfterExplode(); // must be called after the player has asked a friend for help
     void explodeAll();
 
-    // Returns true if the booster would affect a cell. Does not use the booster.
+    // Returns true if the field is not locked and the booster would affect at least one cell. Does not use the booster.
     bool tryUseBoosters(rt::Point point, int booster);
     Cells getAffectedBoosterCells(int booster, rt::Point point);
     void startApplyBoosterAnimation(); // locks the field until the booster's effect has ended
@@ -37,7 +38,8 @@ public:
 
     void addStats(const char* key);
     rt::Value getResults(); // returns the report for the server and resets the counters of `addStats`
-    // Returns the number of stars that jump out of a cell.
+    // Returns the number of stars that jump out of a cell. Mines release their stars when the player wins, and other cells when
+    // they open.
     int getCostCell(rt::Point point) const;
 
     BaseCell& cellAt(rt::Point point) { return cells_[indexOf(point)]; }

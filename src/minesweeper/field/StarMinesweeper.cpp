@@ -22,7 +22,7 @@ constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // sec
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
 constexpr double DELAY_TIME = 200, untilItHitsTheGround = 150, longestRest = 1000; // milliseconds
 
-// Limits sounds and splashes: dozens of stars can fly at the same time.
+// Limits the number of sounds and splashes, because dozens of stars can fly at the same time.
 bool effectIsDue() {
     static double last = -DELAY_TIME;
     if (rt::milliseconds() - last <= DELAY_TIME) return false;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A star that jumps out of a cell and flies to the bucket on the panel.
+// A star that jumps out of a cell, lands next to the cell and then flies to the bucket on the panel.
 class StarMinesweeper : public rt::Picture {
 public:
     static constexpr const char* COMPLETE = "complete"; // event: the star has reached the bucket and disposes itself

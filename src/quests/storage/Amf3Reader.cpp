@@ -8,10 +8,11 @@ namespace {
 using Damaged = ByteReader::Damaged;
 
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
-// Flags in the lowest bits of the header of strings, dates, arrays and objects.
+// Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
 constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8;
 
-// Limits for the decoded value: a small file can repeat values by reference.
+// Maximum depth and size of the decoded value. Even a small file can describe a huge value, because it can repeat values by
+// reference.
 constexpr int deepest = 16;
 constexpr std::size_t largest = 1 << 16;
 
@@ -37,7 +38,7 @@ void Amf3Reader::spendAgain(const rt::Value& known, int depth) {
     }
 }
 
-// In the first three bytes, the highest bit means that another byte follows.
+// Reads an integer of up to 29 bits. In each of the first three bytes, the highest bit is set if another byte follows.
 std::uint32_t Amf3Reader::u29() {
     std::uint32_t number = 0;
     for (int i = 0; i < 3; ++i) {

@@ -11,7 +11,8 @@ namespace hollyfen {
 // Reads plain data in Action Message Format 3 (AMF3): numbers, strings, dates, arrays and objects.
 class Amf3Reader {
 public:
-    // Reads one value. Throws ByteReader::Damaged if the data is damaged or not supported.
+    // Reads one value, which must not refer to values from earlier calls. Throws ByteReader::Damaged if the data is damaged or
+    // not supported.
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
 
 private:
@@ -33,7 +34,8 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    // Later values can refer to these objects by index. Absent: not completely read yet
+    // Dates, arrays and objects to which later values can refer by index. An absent value stands for an object that is still
+    // being read.
     std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;
     std::size_t spent_ = 0;

@@ -9,18 +9,18 @@
 namespace hollyfen {
 namespace {
 
-// The filler begins with the counts of the following 2-byte, 4-byte and 8-byte numbers.
+// Skips random filler bytes. They begin with three counts, which tell how many numbers of 2, 4 and 8 bytes follow.
 void readTheTrashFromByteArray(ByteReader& bytes) {
     const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
     for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// Skips the file's version and a flag. The oldest files contain neither of them.
+// Skips the version of the file format, which is a string of digits, and a flag. The oldest files contain neither of them.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();
-    // The oldest files contain no version: their next two bytes are 0.
+    // The oldest files contain no version. They continue with the number of passed quests (4 bytes), whose first two bytes are 0.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
     ahead.take(1); // skips the flag that follows the version

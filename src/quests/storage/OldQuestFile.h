@@ -15,7 +15,7 @@ namespace hollyfen {
 //     the number of active quests and their records in AMF3
 class OldQuestFile {
 public:
-    // Returns the quests in the format of QuestLists, up to the first damaged part of the file.
+    // Returns the quests in the format of QuestLists. If the file is damaged, returns all quests before the damaged part.
     static rt::Value read(std::string_view file);
 };
 

@@ -17,7 +17,7 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// `record` and `other` are the same quest. Copies higher progress to `record`.
+// If a condition has made more progress in `other`, copies this progress to `record`. Both are records of the same quest.
 void raiseCounts(const rt::Value& record, const rt::Value& other) {
     const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {

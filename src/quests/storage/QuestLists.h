@@ -17,7 +17,8 @@ public:
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
     void pass(int id); // removes the quest from the active quests, and adds its id to the passed quests
-    // Adds the quests of `other`. For quests in both lists, keeps the higher progress.
+    // Adds the quests of `other`. If both objects contain a quest, the higher state is kept. If the states are equal, the higher
+    // progress is kept.
     void merge(const QuestLists& other);
 
 private:

@@ -41,7 +41,7 @@ bool QuestMobileLocalStorage::isForCurrentSave() const {
     return isInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
 }
 
-// Returns true if the current save has changed and its quests were read.
+// If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
@@ -113,7 +113,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // "l" marks a win on a required level. Each win adds 1.
+        // The member "l" means that the player has won one of the required levels. Each win adds 1, even if the track type is
+        // INSTANTANEOUS.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);
@@ -122,7 +123,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Without an internet connection, the quests are sent later.
+// Without an internet connection, the quests of a logged-in player are sent later, before the next command to the server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");

@@ -11,7 +11,7 @@ namespace hollyfen {
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change";
-    // Member in the data of CHANGE: true if the quests come from another save
+    // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
     // Values of the member "a" in a message from QuestManager. The other members depend on this value:
     // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.
@@ -32,11 +32,12 @@ public:
 
     // If another save has become the current save, reads the quests from this save. Always dispatches CHANGE.
     void sync();
-    // Applies a message from QuestManager. When the current save has changed, call sync() first.
+    // Applies a message from QuestManager. After a change of the current save, messages are ignored until sync() or
+    // syncFromSave() is called.
     void saveProgress(const rt::Value& message = {});
     // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);
-    // Adds the quests from the file of earlier versions. Does not dispatch CHANGE.
+    // Adds the quests from the separate file in which earlier versions of the game stored them. Does not dispatch CHANGE.
     void migrateFromBinary();
 
 private:
@@ -54,7 +55,7 @@ private:
     rt::Value config_;
     std::string currentUserNameSave_;
     QuestLists lists_;
-    bool isInSave_ = false; // true if the save contains quest data
+    bool isInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };
 
 } // namespace hollyfen

@@ -13,7 +13,8 @@ namespace hollyfen {
 namespace {
 
 constexpr std::size_t longestLine = 30; // maximum number of characters in one line; a longer title gets two lines
-// Limits for progress texts such as "3/10": neighbouring texts must not overlap.
+// Width and font size of the progress text on a condition's picture, for example "3/10". With larger values, the texts of
+// neighbouring pictures would overlap.
 constexpr double countWidth = 160, countSize = 48;
 
 std::string itemWord(const QuestConditionItem& condition) {

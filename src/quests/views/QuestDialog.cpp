@@ -33,7 +33,7 @@ constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, Ques
 constexpr double pictureStep = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
 constexpr double aroundRows = 16;
 constexpr double giverHanging = 0.25; // share of the character's picture that extends below its holder
-constexpr double catShift = 12;       // the cat's tail extends beyond the picture's holder by this distance
+constexpr double catShift = 12;       // the cat's tail extends beyond the right edge of the picture's holder by this distance
 constexpr double besideFriendsButton = 57;
 
 } // namespace
@@ -56,6 +56,7 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     bringUpToDate();
 }
 
+// When the player opens the window of a quest about groups, amulets or friends, updates the quest's progress.
 void QuestDialog::bringUpToDate() {
     const std::string key = quest_->firstKey();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
@@ -137,6 +138,7 @@ void QuestDialog::placeReward() {
     coin.setVisible(false);
 }
 
+// Shows the conditions as a row of pictures. The row is centred on the origin of its holder.
 void QuestDialog::placePictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
@@ -150,6 +152,7 @@ void QuestDialog::placePictures() {
     }
 }
 
+// Shows the conditions as rows of text, which are scaled down if they do not fit into the task field.
 void QuestDialog::placeRows() {
     getChild("quest_task").setVisible(false); // the rows use the whole task field, without this caption
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
@@ -181,7 +184,8 @@ void QuestDialog::placeFriendsButton() {
     if (connect->parent()) friendsButton_ = connect.get(); // if the player cannot log in, `init` does not add the button
 }
 
-// While the tutorial explains this quest, the window has no close button.
+// Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
+// close button.
 bool QuestDialog::isLesson() const {
     return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
            Main::player.need_tutorial;

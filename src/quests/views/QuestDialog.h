@@ -6,10 +6,11 @@ namespace hollyfen {
 
 class QuestItem;
 
-// Shows a quest. Closing the window also accepts the reward.
+// Shows a quest. The main button skips the quest or accepts the reward. The player also receives the reward if they just close
+// the window.
 class QuestDialog : public SingleDialog<QuestDialog> {
 public:
-    // Does nothing if a quest's window is already open or about to open.
+    // Opens the window for `quest`. Does nothing if the window of any quest is already open or about to open.
     static void showQuest(const std::shared_ptr<QuestItem>& quest);
 
     void updateQuestStatus(int questId, int state); // must be called when any quest has changed its state

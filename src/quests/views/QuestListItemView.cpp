@@ -60,7 +60,7 @@ void QuestListItemView::onTouch(rt::TouchEvent& event) {
     }
 }
 
-// A tap can start the quest and immediately offer its reward.
+// If all conditions of a new quest are already met, a single tap starts the quest and offers its reward.
 void QuestListItemView::onTap() {
     const auto quest = quest_;
     if (quest->quest_id < 0) return;

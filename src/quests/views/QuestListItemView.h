@@ -11,7 +11,8 @@ namespace hollyfen {
 class QuestIconStatusArrow;
 class QuestItem;
 
-// A quest's icon on the map. An arrow marks new and finished quests.
+// A quest's icon on the map, with an arrow while the quest is new or done. The first tap starts the quest, and each tap opens its
+// window.
 class QuestListItemView : public Container {
 public:
     static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);

@@ -13,7 +13,8 @@ class QuestConditionItem;
 class QuestPictures {
 public:
     static rt::PicturePtr named(std::string_view name); // returns null if the atlas does not contain this picture
-    // These functions return a square sprite. Missing pictures are left out.
+    // `ofBooster` and `ofCondition` return a square sprite with sides of the length `side`. Pictures that are missing in the
+    // atlas are left out.
     static rt::SpritePtr ofBooster(int id, double side);
     static rt::SpritePtr ofCondition(const QuestConditionItem& condition, double side);
 };

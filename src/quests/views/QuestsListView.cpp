@@ -15,7 +15,8 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// The new slot of an icon. Row: slot of the removed icon. Column: the icon's old slot
+// When one icon is removed and a new icon appears in slot 1, the other icons move to these slots.
+// Row: slot of the removed icon. Column: old slot of the moved icon. 0: not needed, because the icon in this slot was removed.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace
@@ -90,7 +91,7 @@ void QuestsListView::rearrange(const QuestListItemView* newIcon, int freedSlot) 
 
 void QuestsListView::shift(Icon& icon, int slot) {
     const auto arrived = [this, appearing = icon.appearing] {
-        rt::clock().remove(appearing); // a running `appearing` would move the icon back to its first slot
+        rt::clock().remove(appearing); // if `appearing` is still running, it would move the icon back to its first slot
         onIconArrived();
     };
     rt::clock().remove(icon.shifting);

@@ -10,7 +10,8 @@ namespace hollyfen {
 class QuestItem;
 class QuestListItemView;
 
-// The column of icons for the active quests on the map.
+// The column of icons for the active quests on the map. The first three icons are added from top to bottom, all further icons at
+// the top.
 class QuestsListView : public rt::Owner {
 public:
     // The holder must exist until `destructor` is called or this list is destroyed.
@@ -26,7 +27,7 @@ private:
     };
 
     void create(const std::shared_ptr<QuestItem>& quest);
-    // Removes the icons of ended quests. Returns the last removed icon's slot, or 0.
+    // Removes the icons of quests that have ended. Returns the slot of the last removed icon, or 0 if no icon was removed.
     int removeEnded();
     void rearrange(const QuestListItemView* newIcon, int freedSlot);
     void shift(Icon& icon, int slot);

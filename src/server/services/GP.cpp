@@ -27,12 +27,13 @@ namespace {
 using Module = OrvoGPGExtension;
 using Report = OrvoGPGExtensionEvent;
 
-// `requestLifetime`: days until a gift or a wish expires.
+// `achievements` is the number of achievements. `requestLifetime` is the number of days until a gift or a wish expires.
 constexpr int achievements = 24, requestLifetime = 1;
 constexpr int iconSide = 190;
 
 rt::Value settings() { return ServerConfig::settings()["game_services"]; }
 
+// Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
 std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 bool isReady() {
@@ -42,7 +43,8 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// `count`: gifts accepted in the current 24 hours. `date`: start of these hours in milliseconds.
+// Returns a record. `count`: number of gifts that the player has accepted in the current 24 hours. `date`: time in milliseconds
+// at which these 24 hours began.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -180,7 +182,8 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// Accepts the chosen gifts; each gift is a life. Gifts above a limit stay in the inbox.
+// Accepts the gifts that the player has chosen. Each gift is a life. Gifts above the daily limit or the maximum number of lives
+// stay in the inbox.
 void GP::onInboxOk() {
     onInboxClosed();
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
@@ -222,7 +225,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::SaveTransaction together;
-    Connection::checkSocNetLost(); // the game server does not know about these lives
+    Connection::checkSocNetLost(); // must be called before lives are added without the game server
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();

@@ -26,7 +26,7 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-// Setting with the latest store prices: a record {price, price_text} for each product name
+// Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -56,7 +56,8 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // No event reports that the store or our server has become available.
+    // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
+    // server has become available.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
         if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
@@ -122,7 +123,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits for the list of unfinished orders: a new order would overwrite their buyers.
+// Waits until the store has reported its unfinished orders. The order book stores only one buyer per product, so a new order
+// would overwrite the previous buyer.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -142,7 +144,7 @@ void InAppPurchaseManger::askStore() {
         return fail("the order could not be saved", "purchase_failed"_text);
     }
     running_->replaced = replaced;
-    // If the player pays later, the game still credits the product.
+    // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     running_->timer =
         rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
@@ -156,7 +158,8 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     OrderBook::decline(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    // The store also declines orders while an earlier order is unfinished.
+    // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
+    // for its unfinished orders.
     restoreTransactions();
 }
 
@@ -168,9 +171,10 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
-    unfinished_.clear(); // another device may have finished some orders
+    unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
-    // The player must not pay again for a product with an unfinished order.
+    // Now send the player's new order, which was waiting for this list. If an order for the same product is unfinished, the
+    // player must not pay again.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
@@ -192,15 +196,17 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
 
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     verifying_.erase(order.id);
-    // `credit` removes the buyer from the order book.
+    // Look up the buyer before `credit` removes the entry from the order book.
     const bool isHis = OrderBook::buyerOf(order.productId).isPresent();
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // The credited order may be an earlier order of another player.
+        // The credited order may be an earlier order of another player. If the current player's order was not sent to the store
+        // yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // `onRestored` may have removed the product: the store's list can be older than this payment.
+    // `onRestored` may have removed the product from `unfinished_`, because the store's list of unfinished orders can be older
+    // than this payment.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -209,14 +215,16 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product and marks the order in one save. False: try again later
+// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if the caller must try again
+// later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
-    // The order stays unfinished until its buyer plays on this device again.
+    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
-    // If the credit cannot be saved, the order would be credited again at each start.
+    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
+    // it again at each start.
     if (!rt::stores().sync()) return false;
     {
         const Connection::SaveTransaction together;
@@ -232,7 +240,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// The store does not report a finished order again: the credited product must be saved.
+// Tells the store that the order is finished, but only if the credited product is saved. The store does not report a finished
+// order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);

@@ -43,27 +43,32 @@ public:
 
     static inline bool gotProductsFromStore = false;
 
-    // True if the device has an app store and our server can verify payments.
+    // True if the device has an app store and the game can ask our server to verify payments. Otherwise purchases are not
+    // possible.
     static bool isAvailable();
     static void init();
-    // Requests the store's prices once per run. Dispatches APP_PRODUCTS_LOADED when the prices arrive.
+    // Requests the prices from the store, unless they have already arrived in this run. Dispatches APP_PRODUCTS_LOADED when the
+    // prices arrive.
     static void getProducts();
     // Requests the list of unfinished orders from the store, and continues with their missing steps.
     static void restoreTransactions();
-    // Returns the last known price. `product`: the product's name, not its id
+    // Returns the last known price of a product, or no price if purchases are not possible. `product`: the product's name, not
+    // its id.
     static std::optional<StorePrice> priceOf(const std::string& product);
 
-    // `order`: a record with the product's name as `itemName`. Calls either `paid` or `failed`.
+    // `order` contains the product's name as `itemName`. Calls either `paid` with the id of the credited product, or `failed`
+    // with a reason for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
     static bool isOrdering() { return instance().running_.has_value(); }
 
 private:
     struct Running { // the order that the player is waiting for
         std::string productId;
-        OrderBook::Buyer buyer; // another player may log in while the order is running
-        int gold;               // the promised gold; the pack's sale may end while the order is running
+        OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
+        int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
-        // The replaced entry of the order book. std::nullopt: the order was not sent yet
+        // The order book's previous entry for the product. An absent value: there was no previous entry. std::nullopt: the order
+        // was not sent to the store yet.
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };

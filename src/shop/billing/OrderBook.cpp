@@ -16,7 +16,7 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-// Maps product ids to uncredited orders {network, owner, gold, declined}.
+// Returns the last uncredited order for each product. Key: product id. Value: a record {network, owner, gold, declined}.
 rt::Value begun() { return page("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
 rt::Value credited() { return page("credited"); }
@@ -41,7 +41,8 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
 }
 
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
-    // The store declines new orders while an earlier order for the product is unfinished.
+    // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
+    // its buyer receives the product.
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true); // keep the order, because the player may have paid anyway
 }
@@ -50,7 +51,7 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
     if (!entry["network"].isText()) return Buyer::present();
     const std::string network = entry["network"].text();
-    // Older versions of the game stored the buyer's id as `user_id`.
+    // Older versions of the game stored the id of a logged-in buyer as `user_id`.
     const bool isOlder = !entry.has("owner") && network != PellSocApi::NO;
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }

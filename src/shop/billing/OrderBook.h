@@ -6,12 +6,14 @@
 
 namespace hollyfen {
 
-// The orders at the app store, stored outside the saves: the server may replace a save.
+// The orders that players on this device have placed at the app store. Stored outside the saves, because a server's copy can
+// replace a save.
 class OrderBook {
 public:
     // The account that receives the product of an order.
     struct Buyer {
-        // `network`: "no" for a guest. `owner`: id of the account or of the guest
+        // `network`: code of the social network, or "no" for a guest. `owner`: id of the account, or the guest's id at the
+        // device's game services.
         std::string network, owner;
         static Buyer present(); // returns the current player
         // Returns true if the buyer is the current player. If `owner` is empty, only `network` is compared.
@@ -21,21 +23,27 @@ public:
 
     OrderBook() = delete;
 
-    // Stores the buyer. Must be called before the order is sent to the store.
+    // Must be called before an order is sent to the store. Stores the current player as the product's buyer. Returns the replaced
+    // entry, or an absent value.
     static rt::Value begin(const std::string& productId, int gold);
-    // Must be called if the order could not be sent. `replaced`: the result of begin()
+    // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `begin` has returned.
     static void takeBack(const std::string& productId, const rt::Value& replaced);
-    // Must be called if the order was cancelled or has failed. `replaced`: the result of begin()
+    // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `begin` has
+    // returned.
     static void decline(const std::string& productId, const rt::Value& replaced);
-    // Returns the buyer of the last uncredited order, or else the current player.
+    // Returns the buyer of the last order for this product that is not credited yet. If the list has no such order, returns the
+    // current player.
     static Buyer buyerOf(const std::string& productId);
-    // Returns a record {gold} with the promised amount. Empty: there is no order
+    // Returns a record whose member `gold` is the amount of gold that the shop promised when the product was ordered. Empty:
+    // there is no order for the product.
     static rt::Value promiseOf(const std::string& productId);
 
-    // Must be called when the account `to` takes over the progress of `from`.
+    // Must be called when the progress of `from` continues under the account `to`. Makes `to` the buyer of all uncredited orders
+    // of `from`.
     static void reassignOrders(const Buyer& from, const Buyer& to);
 
-    // Returns false while another program locks the saved data. Do not credit orders then.
+    // Returns false while another program locks the saved data. During this time, do not credit orders, because the gold cannot
+    // be saved.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     // Marks the order as credited. The caller must save this change and the credited product in one step.

@@ -8,17 +8,18 @@ namespace hollyfen {
 // An order that the store has reported. The payment is certain only after our server has confirmed the order.
 struct PaidOrder {
     std::string id, productId;
-    std::string receipt; // proves the payment; must never be logged
+    std::string receipt; // proves the payment, so it must never be logged
 };
 
-// Asks our server whether an order is paid. The queue of game commands could drop the request.
+// Asks our server whether an order is paid. Does not use the queue of commands to the game server, because waiting commands can
+// be dropped.
 class Verification {
 public:
     Verification() = delete;
 
     // Returns true if the server's address is known, and the connection is encrypted or does not leave this device.
     static bool isPossible();
-    // `confirmed` also gets false if the server has not responded.
+    // Calls `confirmed` with true if the server has confirmed the order. False can also mean that the server has not responded.
     static void ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed);
 };
 

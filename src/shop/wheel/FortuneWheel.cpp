@@ -18,24 +18,27 @@ namespace {
 
 constexpr double fullTurn = 2 * std::numbers::pi;
 
-// With fewer prizes, each prize appears several times. Wider sectors would not fit.
+// Minimum number of sectors, because wider sectors would stick out beyond the wheel's rim. If there are fewer prizes, each prize
+// appears several times.
 constexpr int fewestSectors = 8;
 constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
 constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
-// Greatest distance from the middle of the winning sector, as a share of the sector's width.
+// Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
+// width.
 constexpr double landingSpread = 0.3;
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// A fast wheel is blurred: flashing sectors could cause a seizure.
+// A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
+// seizure.
 constexpr double sharpUpTo = 0.5, blurredFrom = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
-// Returns a picture from the wheel's centre to its rim. `angle` is in radians.
+// Returns a picture that extends from the centre of the wheel to its rim. `angle` is the picture's direction in radians.
 rt::PicturePtr ray(const char* picture, double angle) {
     const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
     made->setPivot(made->width() / 2, made->height());
@@ -77,7 +80,7 @@ void FortuneWheel::buildDisc() {
     const int count = sectors();
     const double angle = fullTurn / count, width = 2 * discRadius * std::tan(angle / 2);
     for (int i = 0; i < count; ++i) {
-        // The last sector is next to the first sector: their colours must differ.
+        // The last sector is next to the first sector, so the two must not have the same colour.
         const bool meetsItsLike = i == count - 1 && i % std::ssize(colours) == 0;
         const auto sector = disc_->add(ray(colours[meetsItsLike ? 2 : i % std::ssize(colours)], i * angle));
         if (sector->texture()) sector->setScaleX(width / sector->localBounds().width);
@@ -138,6 +141,7 @@ void FortuneWheel::giveUp() {
     runOut(speed_ / 5, [] {});
 }
 
+// Slows the wheel down until it stops after `way` turns, and then calls `stopped`.
 void FortuneWheel::runOut(double way, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
     // The position follows a cubic curve, which starts with the current speed.
@@ -156,7 +160,7 @@ void FortuneWheel::turnTo(double turns) {
     disc_->setRotation(fullTurn * fractionOf(turns));
     if (sectorAtThePointer() == before) return;
     SoundManager::playSound(MSound::WHEEL_TICK);
-    lightLamps(int(turns * 3)); // only three times per turn: the lamps must not flicker
+    lightLamps(int(turns * 3)); // switches the lamps only three times per turn, so that they do not flicker
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
     pointer.setRotation(pointerKick);

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// The wheel of `WheelDialog`. Turns until the server has chosen a prize.
+// The turning wheel in the window `WheelDialog`. The wheel turns until the server has chosen a prize. Then the wheel slows down
+// and stops at this prize.
 class FortuneWheel : public Container {
 public:
     using Prize = WheelOfFortuneManager::Prize;
@@ -15,11 +16,11 @@ public:
     static std::string amountOf(const Prize& prize); // returns for example "500" for gold, "x3" for boosters, or "7 days"
 
     explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), turns_(turns) {}
-    double turns() const { return turns_; } // returns the number of clockwise turns so far
+    double turns() const { return turns_; } // returns the wheel's position: the number of clockwise turns made so far
     const Prize& prizeAtThePointer() const { return prizes_[std::size_t(sectorAtThePointer()) % prizes_.size()]; }
 
     void start();
-    // Stops the wheel at a prize. `prize`: index in the constructor's list
+    // Stops the wheel at a prize, and then calls `stopped`. `prize` is the prize's index in the list that the constructor got.
     void stopAt(std::size_t prize, std::function<void()> stopped);
     void giveUp(); // stops the wheel at any position; called if the player has not won a prize
 

@@ -32,12 +32,12 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds between two requests for the free spin. The server's clock may be slow.
+// Seconds until the game asks the server again for the free spin. The first request is too early if the server's clock is slow.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
 
-// The map does not update gold and lives during a spin.
+// Marks the spin as ended. Then updates the map's counters for gold and lives, because they do not change during a spin.
 void endRoll() {
     if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
@@ -46,14 +46,14 @@ rt::Value orderFor(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
-// Returns how much gold, or how many lives or boosters of this kind the player has.
+// Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
     const auto item = GiftContentItemView::itemOf(prize.name);
     return item ? SaveRecord::booster(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer() : Main::player.life;
 }
 
-// Null: the prize is not reported to the server.
+// Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
     const auto item = GiftContentItemView::itemOf(prize.name);
@@ -78,7 +78,8 @@ void WheelDialog::showNow() {
 
 void WheelDialog::showAction() { open(true); }
 
-// `action`: true for the super wheel. If its prizes are unknown, destroys the window and returns false.
+// Opens the super wheel if `action` is true, otherwise the normal wheel. If the wheel's prizes are unknown, destroys the window
+// and returns false.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
     action_ = action;
@@ -92,7 +93,8 @@ bool WheelDialog::open(bool action) {
 }
 
 void WheelDialog::takePrizes() {
-    // An unused spin from the store is usually for the super wheel.
+    // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
+    // the super wheel.
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
 }
@@ -129,7 +131,7 @@ void WheelDialog::fill() {
 }
 
 void WheelDialog::refresh() {
-    // The player may be paying for a spin of the super wheel.
+    // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
     if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return;
     const Manager::Prizes before = prizes_;
     takePrizes();
@@ -166,6 +168,7 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
+    // True if the player cannot get a spin now. In place of a button, the normal wheel shows the time until the next free spin.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -173,7 +176,7 @@ void WheelDialog::showHint() {
 }
 
 void WheelDialog::onSecond() {
-    refresh(); // the game may have just credited a spin from the store
+    refresh(); // the game may just have credited a spin that the player has bought at the store
     if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
     nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
     Connection::updateWheelData();
@@ -223,7 +226,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const bool wasLost = std::exchange(isLost_, false);
     won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findWhatCame() : std::nullopt;
     if (!won_) {
-        // The response also tells which kinds of spin the player can use now.
+        // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
+        // can use now.
         if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer);
         return onSpinFailed("wheel_stuck"_text);
     }
@@ -234,7 +238,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// The server may have credited a prize although its response was lost.
+// If the response was lost, the server may have credited a prize anyway. So compare what the player has now with what they had
+// before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
@@ -242,7 +247,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // "update" loads the player's current data without starting a new spin.
+    // After a lost response, the next command first loads the player's current data. Send "update", because it does not start a
+    // new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

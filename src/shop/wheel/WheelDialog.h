@@ -9,10 +9,11 @@ namespace hollyfen {
 
 class FortuneWheel;
 
-// The window with the wheel of fortune. In the code, "action" means the super wheel.
+// The window with the wheel of fortune. During special offers, there is also a super wheel with better prizes. The code calls the
+// super wheel "action".
 class WheelDialog : public SingleDialog<WheelDialog> {
 public:
-    // True during a spin, including the request to the server.
+    // True during a spin: from the request to the server until the prize is shown or the spin has failed.
     static inline bool isRoll = false;
 
     void addToShow();  // opens the normal wheel; if its prizes are unknown, requests them first
@@ -57,10 +58,11 @@ private:
     double nextFreeTurn_ = 0, nextQuestion_ = 0;
     double turns_ = 0; // position at which the wheel has stopped, see FortuneWheel::turns()
     int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
-    // How much the player had of each prize when the spin began.
+    // For each prize in `prizes_`: the amount of gold, the number of lives or the number of boosters that the player had when the
+    // spin began.
     std::vector<int> owned_;
     std::optional<std::size_t> won_; // index in `prizes_` of the prize that the player has won
-    bool isLost_ = false;            // true if the server's response to the last spin was lost
+    bool isLost_ = false; // true if the server's response to the last spin was lost, so the server may have credited a prize
     rt::Weak<FortuneWheel> wheel_;
 };
 

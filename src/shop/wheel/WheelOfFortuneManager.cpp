@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
                      *promoShown = "_wasShowedPromo";
-constexpr const char* paidSpin = "have_failed_try"; // member of the save: true for an unused spin from the store
+constexpr const char* paidSpin = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
 constexpr int usualMinLevel = 50, usualFails = 4;
 
@@ -48,7 +48,8 @@ double WheelOfFortuneManager::nextFreeTurn() { return getLastTurnTime() / 1000 +
 
 rt::Value WheelOfFortuneManager::data() const { return player_ == presentPlayer() ? data_ : rt::Value(); }
 
-// Without the member `prizes`, `told` contains only the changes.
+// `told` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
+// changed.
 void WheelOfFortuneManager::setData(const rt::Value& told) {
     if (!told.isRecord()) return;
     if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
@@ -74,7 +75,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    // The server's response does not always contain the new number of free spins.
+    // The server's response does not always contain the new number of free spins, so reduce the stored number here.
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }
@@ -90,10 +91,10 @@ void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
 void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     setData(answer["wheel_prizes"]);
-    // Without a super wheel, the player can use the spin at the normal wheel.
+    // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
-    Connection::up(); // the player may have spent gold on another device
+    Connection::up(); // requests the player's data, because the player may have spent gold on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }

@@ -38,26 +38,29 @@ public:
 
     static WheelOfFortuneManager& instance();
     static bool canShow();
-    // Returns true if the player has an unused spin from the store.
+    // Returns true if the player has an unused spin from the store. If the server does not respond to a spin, the spin stays
+    // unused.
     static bool haveFailedTry();
     static double getLastTurnTime(); // returns the time of the last free spin in ms, or the current time if there was none
     static double nextFreeTurn();    // returns the time of the next free spin in seconds, see rt::wallClock()
 
     void setData(const rt::Value& data);
-    // `ofAction`: true for the super wheel. Leaves out prizes that the game does not know.
+    // Returns the prizes of the super wheel (`ofAction`) or the normal wheel, without prizes that this version of the game does
+    // not know.
     Prizes prizes(bool ofAction) const;
     int freeTries() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
     // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
     void onWon(Spin spin, const rt::Value& answer);
-    // Must be called when the server has responded to a spin without a prize.
+    // Must be called when the server has responded to a spin without a prize. Applies the response and uses up the spin.
     void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
-    // Must be called after a won level. May open the super wheel.
+    // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
     void checkWinLevel();
-    // Must be called after a lost level. May open the super wheel, but not if `isRetry` is true.
+    // Must be called after each lost level. Opens the super wheel after several losses of the same level in a row, unless
+    // `isRetry` is true.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Shows the prize of the wheel of fortune. Queued windows must wait.
+// Shows the prize that the player has won at the wheel of fortune. Queued windows wait until this pop-up has closed.
 class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Checks and requests the player's permissions on Facebook.
-// Dispatches an event with the name of each newly granted permission.
+// Checks and requests the player's permissions on Facebook. When a permission is granted, dispatches an event with the
+// permission's name.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
@@ -17,12 +17,12 @@ public:
     static FacebookPermissionManager& getInstance();
 
     bool checkPermission(std::string_view name) const;
-    // Asks the player for permissions. `names`: separated by commas
-    // `answered`: called after the player's answer or an error
+    // Asks the player for permissions. `names`: separated by commas. `answered` is
+    // called after the player's answer or after an error.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
-    // Called when the map opens. Tells the game server which permissions are granted.
-    // May ask the player for missing permissions.
+    // Called when the map opens. Tells the game server which permissions are granted. If the server requests this, asks the
+    // player for missing permissions.
     void checkStartPermission();
 
 private:

@@ -5,10 +5,11 @@
 
 namespace hollyfen {
 
-// Asks for the permission to publish posts on the player's wall. Then PostingManager sends the waiting post.
+// Asks for the permission to publish posts on the player's wall. If the player agrees,
+// the post that waits in PostingManager is sent.
 class FacebookPublishActionsPermissionDialog : public SingleDialog<FacebookPublishActionsPermissionDialog, PermissionDialog> {
 public:
-    // Shows the window on Facebook. Other social networks need no permission: the post is sent immediately.
+    // Shows the window only on Facebook. The other social networks need no permission, so the post is sent immediately.
     void show() override;
 
 protected:

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Shows a friend's photo in a row of a list. Loads the photo when the row becomes visible.
+// Shows a friend's photo in a row of a list. Loads the photo when the row becomes
+// visible, because a list may have hundreds of rows.
 class FriendPortrait {
 public:
     explicit FriendPortrait(std::string address) : address_(std::move(address)) {}

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Shows what a gift contained. The player already owns these items.
-// Create a window for each gift: rt::make<GiftContentDialog>(gift)->show().
+// Shows the player which items a gift contained. The player already owns these items when the window opens. Each gift needs its
+// own window: rt::make<GiftContentDialog>(gift)->show().
 class GiftContentDialog : public Dialog {
 public:
     // `gift`: a record with `content` and an optional `sender` (a friend's id)
@@ -19,7 +19,7 @@ protected:
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     virtual std::string header() const;
-    virtual void onAccept() {} // called once, when the player presses the button
+    virtual void onAccept() {} // called once, when the player has pressed the button and before the window closes
 
     const rt::Value giftContent_;
     const bool isGPGgift_;

@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// Shows one item of a gift and its amount.
-// Names of items: "booster_2" (the booster with id 2), "life" (lives), "seeds" (gold)
+// Shows one item of a gift and its amount. Names of items: "booster_2" for the booster
+// with id 2, "life" for lives, "seeds" for gold
 class GiftContentItemView : public Container {
 public:
     static constexpr double WIDTH = 280, HEIGHT = 300;

@@ -25,7 +25,7 @@ std::vector<Gift> read(const rt::Value& list) {
     return gifts;
 }
 
-// The mail window and the gift's window cannot be open at the same time.
+// Shows the content of an opened gift. Closes the mail window first, because both windows cannot be open at the same time.
 void showContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {

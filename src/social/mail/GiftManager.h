@@ -16,7 +16,7 @@ struct Gift {
     int price = 0;       // price that the sender has paid for the gift; 0: the gift was free
 };
 
-// The gifts that the player has not opened yet. Only the game server knows their content.
+// The gifts that the player has not opened yet. The game learns what a gift contains only when the player opens it.
 class GiftManager {
 public:
     static GiftManager& instance();

@@ -23,7 +23,8 @@ void track(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Opens one Facebook dialog after another, each for at most `mostAtOnce` friends.
+// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
+// dialog has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -37,7 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // `reached` contains other ids for `invitable` friends. Compare only the number of ids.
+        // For `invitable` friends, the ids in `reached` differ from `network_id`. So mark these friends as invited only if the
+        // whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

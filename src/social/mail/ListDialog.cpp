@@ -8,7 +8,7 @@ namespace hollyfen {
 
 void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& makeRow) {
     auto& scroll = getChild<VScroll>("scroll");
-    if (!rows_) { // the window's layout is new, for example after a rotation
+    if (!rows_) { // true if the window's layout is new: at the first call and after each rotation of the screen
         const auto holder = rt::make<rt::Sprite>();
         scroll.setContent(getChild<rt::Sprite>("list"), *holder);
         rows_ = holder.get();

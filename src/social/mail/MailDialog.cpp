@@ -21,8 +21,8 @@ namespace {
 
 constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
 
-// Returns true if the player can accept another life.
-// Also counts accepted lives that the server has not confirmed yet.
+// Returns true if the player can accept another life. Also counts lives that the server has not confirmed yet, so that quick taps
+// cannot exceed the maximum.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
 }
@@ -81,7 +81,7 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        // If the friend has sent two equal letters, showMail() could remove the wrong row.
+        // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
         row->removeFromParent(true);
         tellChange();
     });

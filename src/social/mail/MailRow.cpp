@@ -18,7 +18,7 @@ using Code = ServerCommands;
 constexpr int any = -1;
 constexpr const char* pictures[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
 
-// The texts and the picture for each kind of letter. The first match is used.
+// The texts and the picture for each kind of letter. For each letter, the first entry that matches is used.
 constexpr struct {
     int requestType, value;
     MailRow::Wording wording;
@@ -48,6 +48,7 @@ const MailRow::Wording& wordingOf(const Letter& letter) {
         ->wording;
 }
 
+// Returns the friend who has sent a letter or gift. If the id belongs to no friend, returns the game itself as the sender.
 FriendData senderOf(const std::string& id) {
     const auto& friends = FriendsManager::instance().allFriendsHash();
     if (const auto found = friends.find(id); found != friends.end()) return FriendData(*found->second);

@@ -17,13 +17,14 @@ struct Post : rt::Owner {
     std::string message, imageKey;
     const WallPostImageType* picture = nullptr;
     int level = 0;
-    bool sent = false; // true after the post was sent, even if its result is unknown
+    bool sent = false; // true after the post was sent, even if the social network has not reported a result
     rt::TimerId boast = 0;
 };
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// The picture that PellStatistics counts for posts from each window. Null: the post's own picture.
+// The name of a window, and the picture that the game reports to PellStatistics after a post from this window. Null: the post's
+// own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -32,7 +33,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// Seconds after which the game reports a post about a win as "0" (not published).
+// Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
+// published) to PellStatistics.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -41,7 +43,7 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Only "levelComplete" reports "1" (published). The other windows in `boasts` always report "0".
+    // Report "1" (published) only for the window "levelComplete". For the other windows in `boasts`, the game always reports "0".
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");
@@ -72,7 +74,7 @@ void PostingManager::posting() {
     if (!isWaiting() || !PellSocApi::api) return Log::e("Error posting! Not create Posting Object! PostObject: " + origin);
     Log::i("[PostingManager] posting ::", origin);
     pending->sent = true;
-    const Post post = *pending; // a copy: sendNoticeOnWall() may call resetPostData()
+    const Post post = *pending; // a copy, because sendNoticeOnWall() may call resetPostData()
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pending.get(), onPosted},
                                       post.imageKey);
 }

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Asks friends who play the game to help open the gate to the next location on the map.
+// Lets the player choose friends who play the game, and asks them to help open the gate to the next location on the map.
 class SendOpenLocationRequestDialog : public SingleDialog<SendOpenLocationRequestDialog, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"ask_unlock_title"_text, "ask_unlock_desc"_text, "nobody_to_ask"_text, "gate"}; }

@@ -18,7 +18,8 @@ struct Letter {
     bool operator==(const Letter&) const = default;
 };
 
-// The letters from friends, which the game server stores. Each list from the server replaces the previous list.
+// The letters that friends have sent to the player. They are stored on the game server. Each list from the server replaces the
+// previous list.
 class UserMail {
 public:
     static void setInMail(const rt::Value& list);
@@ -27,10 +28,10 @@ public:
     static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
     static int hasMail();                  // number of letters and gifts
 
-    // Accepts the letter and reports this to the server.
-    // If the server cannot be reached, requests() returns the letter again.
+    // Accepts the letter and reports this to the server. requests() no longer returns
+    // the letter, unless the server cannot be reached.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
-    // Returns how many accepted letters of this kind the server has not confirmed yet.
+    // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int beingAccepted(int requestType);
     static void remove(int requestType);
 

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Unused: the game server's list of levels on which the player has asked a friend for help.
+// The game server's list of the levels on which the player has asked a friend for help. The game stores this list but does not
+// use it.
 class UserVirality {
 public:
     static void setData(const rt::Value& levels) { levels_ = levels; }

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A task that rewards the player for inviting friends. The game server never sends such a task.
+// A task that rewards the player for inviting friends. The game server never sends such a task, so the map has no button for this
+// task.
 class ViralAction {
 public:
     static ViralAction& instance();

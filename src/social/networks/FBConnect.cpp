@@ -24,7 +24,7 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 rt::Owner hearingDialogs;
 std::unique_ptr<rt::Owner> login; // owner of the callbacks for the newest login
 
-// Dims the login button for some seconds, to prevent a second login.
+// Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
     static rt::TimerId end = 0;
     static constexpr auto dim = [](bool on) {
@@ -36,7 +36,8 @@ void dimConnectButton() {
     end = rt::timers().after(dimTime, rt::forever(), [] { dim(false); });
 }
 
-// Cancels the callbacks of the previous login. Returns the device's Facebook module; null: none
+// Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the
+// device has no such module.
 FacebookModule* begin() {
     login = std::make_unique<rt::Owner>();
     FacebookModule& facebook = FacebookModule::instance();

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The login to Facebook. The device's Facebook module stores the session.
-// A new login cancels the callbacks of the previous login.
+// The login to Facebook. The device's Facebook module stores the session. If a new login starts, the callbacks of the previous
+// login are never called.
 class FBConnect {
 public:
     static inline rt::Value profile; // the player's Facebook profile, loaded by the last successful login

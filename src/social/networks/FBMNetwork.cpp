@@ -35,6 +35,7 @@ std::string photoOf(const Value& profile) {
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
 
+// Returns null if `id` is empty or the profile is invalid.
 SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -47,8 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// Reads the profile of a friend who does not play the game.
-// Facebook sends a different `id` each time. A checksum of the name replaces it.
+// Reads the profile of a friend who does not play the game. Facebook sends a different `id` each time, so use a checksum of the
+// name as the id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -122,7 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        // Only a missing list of friends who play the game is an error.
+        // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
+        // player's permission.
         FriendsLoader::isIncomplete |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
@@ -161,7 +163,8 @@ void FBMNetwork::askForFirstProfiles() {
 void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
     const UsersCall callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
-    // The callback may call getProfiles(), which must not find an empty queue.
+    // Remove the request only after its callback. Otherwise, if the callback requests more profiles, getProfiles() and the code
+    // below would both send the new request.
     rt::guarded("profiles", [&] { callback(users); });
     if (!adapter) return;
     profileRequests_.pop_front();
@@ -223,7 +226,7 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
                                   OwnedCall<> onOK, const std::string&) {
     if (!isOnline()) return;
-    // If somebody installs the game through this post, the game receives `tag`.
+    // If somebody installs the game through the link in this post, the app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),

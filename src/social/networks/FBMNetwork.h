@@ -9,8 +9,8 @@ namespace hollyfen {
 
 struct FBAction;
 
-// The adapter for Facebook. It sends all requests through the device's Facebook module.
-// The player must already be logged in.
+// The adapter for Facebook. It sends all requests through the device's Facebook module. The player must be logged in before this
+// adapter is created.
 class FBMNetwork : public SocApiNetwork {
 public:
     // These values come from the server settings (see ServerConfig).
@@ -18,7 +18,8 @@ public:
     static inline std::string FB_ACTION_URL; // address of the web page to which published stories link, see FBAction
 
     explicit FBMNetwork(const rt::Value& startParams) : startParams_(startParams) {}
-    // Finds out which friend's request has opened the game, see referrer(). Then dispatches API_READY.
+    // If the player has opened the game through a friend's request on Facebook, finds out which friend has sent the request (see
+    // referrer()). Then dispatches API_READY.
     void start() override;
 
     int referrer() const override { return referrer_; }
@@ -64,7 +65,7 @@ private:
     rt::Value startParams_;
     int referrer_ = 0;
     std::string language_; // the player's locale, for example "ru_RU"
-    // The queue of getProfiles() calls. Only the first request has been sent.
+    // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.
     std::deque<std::pair<Ids, UsersCall>> profileRequests_;
 };
 

@@ -18,7 +18,7 @@ constexpr double timeout = 30'000; // time limit for a response in milliseconds;
 
 struct Kind {
     const char* event;
-    const char* member; // field that identifies the request; null: a request for permissions
+    const char* member; // field of the event that identifies the request; null: the event belongs to a request for permissions
     Outcome outcome;
 };
 constexpr Kind reports[] = {
@@ -129,18 +129,19 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (deadline == 0) deadline = rt::timers().after(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Handles a result from the device's Facebook module. `name`: key of the queue in `waiting_`
+// Handles a result from the device's Facebook module. `name`: the key of the queue to which the result belongs
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
-    // A refresh of the permissions accepts any result about permissions.
+    // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
     if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
     } else if (isDoubtful) {
-        // This result may belong to an earlier request. Wait for a better one.
+        // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
+        // time.
         requests.front().doubtful = report;
         startTimeout(name, timeout);
     } else {
@@ -151,7 +152,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // If no other result has arrived, the doubtful result belongs to this request.
+    // The time limit has expired. If there is a doubtful result, use this result, and expect no more results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

@@ -29,11 +29,11 @@ namespace hollyfen {
 // - `to`: ids of the users who have received a request
 // - `error`: reason for a failure
 
-// Sends requests to the device's Facebook module. Each callback is called exactly once, asynchronously.
-// Requests with the same path or kind of dialog are sent one after another: the module's results look the same.
+// Sends requests to the device's Facebook module. Requests with the same path or kind of dialog are sent one after another,
+// because the module does not report to which of them a result belongs. Each callback is called exactly once, asynchronously.
 class FacebookModule : public rt::Dispatcher {
 public:
-    // Events that this class dispatches. The data of each event is the module's error message; empty: no error
+    // Events that this class dispatches. The data of each event is the module's error message, or empty if there is no error.
     static constexpr const char* LOGGED_IN = "logged_in";
     static constexpr const char* LOGGED_OUT = "logged_out";
     static constexpr const char* LOGIN_CANCELED = "login_canceled";
@@ -56,13 +56,14 @@ public:
     void logout();
 
     bool isPermissionGranted(std::string_view name) const;
-    // Asks the player for permissions. `done` gets false after an error.
-    // isPermissionGranted() returns the player's answer.
+    // Asks the player for permissions. `done` gets false after an error. Call
+    // isPermissionGranted() to find out what the player has answered.
     void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
     // Loads the granted permissions from Facebook again. Does nothing if a refresh is already queued.
     void refreshPermissions();
 
-    // Sends a request to Facebook's Graph API. `answered` gets the response (a record), `failed` gets the error.
+    // Sends a request to Facebook's Graph API. `answered` gets the response, which is a record. `failed` gets the reason for a
+    // failure.
     void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
                       OwnedCall<const rt::Value&> answered, OwnedCall<const std::string&> failed);
     void showFeedDialog(const Story& story, DialogCall done);

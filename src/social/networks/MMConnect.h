@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The login to Mail.ru, and signed calls to its API. The access token is lost when the game ends.
+// The login to Mail.ru, and signed calls to its API. The access token is not stored, so a login is only valid until the game
+// ends.
 class MMConnect {
 public:
     static inline std::string uid, access_token;

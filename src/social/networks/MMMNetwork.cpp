@@ -17,7 +17,7 @@ namespace {
 
 using rt::Value;
 
-// Limits the list of all friends, but not the list of friends who play.
+// Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
 constexpr std::size_t mostFriends = 50;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }

@@ -16,9 +16,10 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Milliseconds between a failed refresh of the access token and the next attempt.
+// Milliseconds from a failed refresh of the access token to the next attempt. Without this pause, each API call could open the
+// refresh page again.
 constexpr double restAfterFailure = 60'000;
-// Milliseconds for the refresh page, which needs no input from the player.
+// Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
 constexpr double refreshTimeout = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
@@ -42,7 +43,7 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    // `fetching_` keeps the callbacks in dropAll() from refreshing the access token.
+    // Set `fetching_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh of the access token.
     const bool wasFetching = std::exchange(fetching_, true);
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
@@ -60,7 +61,7 @@ void OKConnect::fetchToken(LoginCall done) {
                  [done, kept](LoginOutcome outcome) {
                      fetching_ = false;
                      if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
-                     WebLogin::forget(network); // without the rejected refresh token, fetchToken() shows the login page
+                     WebLogin::forget(network); // deletes the rejected refresh token, so that fetchToken() shows the login page
                      fetchToken(done);
                  },
              .timeout = kept.empty() ? 0 : refreshTimeout}
@@ -70,7 +71,7 @@ void OKConnect::fetchToken(LoginCall done) {
 void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    // Each refresh token can be used only once.
+    // Each refresh token can be used only once, so the new refresh token must be stored.
     WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text());
     // In spite of its name, "expires" is the time when the access token was created.
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime());
@@ -83,7 +84,7 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// All API calls wait for the new access token. After a failure, they use the old token.
+// Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The login to the social network OK, and signed calls to its API.
-// Calls refresh an expired access token first.
+// The login to the social network OK, and signed calls to its API. If the access token
+// has expired, the next call refreshes it first.
 class OKConnect {
 public:
     static constexpr int TOKEN_LIFE_TIME = 1800; // seconds

@@ -49,7 +49,7 @@ void OKMNetwork::showInviteWindow() {
 void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType*, int,
                                   OwnedCall<> onOK, const std::string&) {
     const std::string comment = message + " " + Connection::STORE_LINK;
-    // The social network treats a second post with the same link as a duplicate.
+    // Add the current time to the link. Otherwise, the social network would treat a second post as a duplicate.
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, std::floor(rt::wallClock() * 1000) / 3600);
     call("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good) onOK();

@@ -59,7 +59,7 @@ void RestQueue::dropAll() {
     rt::http().cancel(request_);
     rt::timers().cancel(refusal_);
     while (!calls_.empty()) {
-        hold(); // the callback may add new calls, which must not be sent
+        hold(); // the callback may add new calls; they must not be sent, because this loop drops them too
         answerFirst(failure(RestAnswer::Lost, "cancelled, because a login has started"));
     }
     resume();
@@ -72,7 +72,7 @@ void RestQueue::sendFirst() {
         refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
         return;
     }
-    // A retry could publish the same post or send the same message twice.
+    // `once` prevents retries. A retry could publish the same post or send the same message again.
     request_ = rt::http().send({.url = url, .idleTimeout = timeout, .once = true}, this,
                                [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
 }

@@ -23,10 +23,12 @@ struct RestAnswer {
     Kind kind;
     rt::Value value; // the response; if `kind` is Broken or Lost, a record that describes the error
 
-    // Returns the error code and the error message for the log. The response itself may contain secrets.
+    // Returns the error code and the error message for the log. The rest of the response must not be logged, because it may
+    // contain secrets.
     std::string error() const;
     bool hasErrorCode() const; // true if the response contains an error code of the social network
-    // Returns whether the player's session is still valid. The response must contain the player's profile.
+    // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
+    // valid.
     // - `profiles`: the profiles in the response
     // - `ending`: the error codes that mean that the session has ended; empty: all error codes
     LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
@@ -43,7 +45,8 @@ public:
 
     static RestQueue& instance();
 
-    // `address` returns the URL. It is called when the request is sent: the URL must contain the latest token.
+    // `address` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
+    // token.
     void add(std::function<std::string()> address, Done done);
     void hold() { held_ = true; } // sends no further calls until resume()
     void resume();
@@ -59,7 +62,7 @@ private:
 
     std::deque<Call> calls_;
     // `request_`: id of the running HTTP request; 0: none
-    // `refusal_`: id of the timer that reports an address without HTTPS as an error; 0: none
+    // `refusal_`: id of the timer that reports an error because the address is not HTTPS; 0: none
     std::uint64_t request_ = 0, refusal_ = 0;
     bool held_ = false;
 };

@@ -57,7 +57,8 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
     orderIsOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
-    // A change of the social network during the purchase destroys this adapter.
+    // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the
+    // result.
     const rt::Weak<SocApiNetwork> adapter(this);
     InAppPurchaseManger::buy(
         order,

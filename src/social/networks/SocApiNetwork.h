@@ -32,16 +32,17 @@ public:
     virtual void getAllFriends(UsersCall callback) { callback({}); } // loads all friends
     virtual void getProfiles(const Ids&, UsersCall callback) { callback({}); }
     virtual void showInviteWindow() {}
-    // Publishes a post on the player's wall. The callback reports success. VK never calls the callback.
+    // Publishes a post on the player's wall. The callback is called when the social network reports that the post was published.
+    // VK never reports this.
     virtual void sendNoticeOnWall(const std::string& /*userId*/, const std::string& /*message*/, const WallPostImageType*,
                                   int /*photoId*/ = 0, OwnedCall<> = {}, const std::string& /*imageKey*/ = {}) {}
     virtual void getUserGroups(const std::string&, OwnedCall<>) {}
     virtual void getUserSettings(OwnedCall<>) {}
-    // Buys one item in the app store.
-    // Without an internet connection or during another purchase, nothing is bought and no callback is called.
+    // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing is bought, and
+    // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
                                OrderCall failed = {});
-    // These functions send a message to other users. The callbacks are for success, failure and cancellation.
+    // These functions send a message to other users. The callbacks are for success, failure and cancellation, in this order.
     // Not every social network reports all of these results.
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The login to VK, and calls to VK's API. The stored access token keeps the player logged in.
+// The login to VK, and calls to VK's API. The access token is stored, so that the player stays logged in after a restart.
 class VKConnect {
 public:
     static inline std::string uid;

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 using rt::Value;
 
-// Limits the list of all friends, but not the list of friends who play.
+// Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
 constexpr int mostFriends = 50;
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }

@@ -22,7 +22,7 @@ public:
         const auto self = shared_from_this();
         WebBrowser::show(login_.page, {.guard = login_.guard,
                                        .onLocation = [self](const std::string& url) { self->onLocation(url); },
-                                       // The web view is still handling the failure and cannot close yet.
+                                       // Close the page a little later, because the web view is still handling the failure.
                                        .onFailed = [self] { self->giveUpAfter(0); },
                                        .onClosed = [self] { self->onClosed(); }});
         if (login_.timeout > 0) giveUpAfter(login_.timeout);
@@ -45,7 +45,7 @@ private:
         rt::timers().after(delay, rt::forever(), [self = shared_from_this()] { self->finish(LoginOutcome::Silent); });
     }
     void finish(LoginOutcome outcome) {
-        if (ended_) return; // the web view may already show another page
+        if (ended_) return; // do not call close(): the web view may already show a page that has nothing to do with this login
         outcome_ = outcome;
         WebBrowser::close(false);
     }
@@ -74,7 +74,7 @@ void WebLogin::start() const {
 
 std::string WebLogin::secret(const std::string& network, const char* name) {
     rt::Value store = SharedManager::getStoreData(storeOf(network));
-    if (store.has(name)) { // move the token out of the unencrypted store
+    if (store.has(name)) { // the token is still in the unencrypted store, so move it to the secret store
         keepSecret(network, name, store[std::string_view(name)].text());
         store.remove(name);
         SharedManager::flushData();

@@ -8,25 +8,26 @@
 
 namespace hollyfen {
 
-// Shows the login page of a social network in the game's web view.
-// The page then opens the address `redirect` with the result.
+// Shows the login page of a social network in the game's web view. After the login, the page
+// goes to the address `redirect` with the result.
 struct WebLogin {
     std::string page;        // address of the login page
     std::string guard = "-"; // the web view may only open addresses that begin with this text; "-": it may open all addresses
     std::string redirect;
-    // True: the result follows a "#" in the address.
-    // False: the result is a query that begins with "access_token".
+    // Tells where the social network adds the result to the address. True: after a "#". False: as a query that begins with
+    // "access_token".
     bool inFragment = true;
-    // Called when the page opens the address `redirect`. Must call `finish`, immediately or later.
-    // `variables`: the result from the address
+    // Called when the page has gone to the address `redirect`. `variables`: the result from this address. The function must call
+    // `finish`, immediately or later.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
     LoginCall onOutcome; // called exactly once, after the web view has closed
     double timeout = 0;  // time limit for the login page in milliseconds; 0: no time limit
 
-    // Opens the login page. Without a web view or a secure address, shows a message and calls `onOutcome`.
+    // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls
+    // `onOutcome` immediately.
     void start() const;
 
-    // Returns the name of the store for this social network's data. Tokens are in the secret store.
+    // Returns the name of the store for the data of this social network. Tokens are not in this store, but in the secret store.
     static std::string storeOf(const std::string& network) { return "_" + network + "connect"; }
     static std::string secret(const std::string& network, const char* name); // returns a token; empty: not stored
     static void keepSecret(const std::string& network, const char* name, const std::string& value);

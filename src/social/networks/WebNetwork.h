@@ -26,7 +26,7 @@ protected:
     virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
 
     void getFriends(const ListRequest& question, std::size_t most, UsersCall callback);
-    // Returns `token`, or an empty text if the connection to `server` is not encrypted.
+    // Returns `token` if the connection to `server` is encrypted. Otherwise returns an empty text, so that the token is not sent.
     static std::string tokenFor(const std::string& server, const std::string& token);
 
 private:

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A check box with three pictures: empty, green and red.
-// Attention: `setDisabled(false)` locks the box, and `setDisabled(true)` unlocks it.
+// A check box with three pictures: empty, green and red. Attention: `disabled` has the opposite meaning here. The player cannot
+// tick the box after `setDisabled(false)`.
 class BaseCheckBox : public Button {
 public:
     using Button::Button;
@@ -13,7 +13,7 @@ public:
     static constexpr const char* GREEN = "2";
     static constexpr const char* RED = "3";
 
-    // These functions also lock the box against taps.
+    // These functions also lock the box, so that the player cannot tick it.
     void setNone() { showOnly(NONE); }
     void setGreen() { showOnly(GREEN); }
     void setRed() { showOnly(RED); }

@@ -28,7 +28,7 @@ constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "assets.mobile_ui::BaseCheckBoxMusic",
                                               "assets.mobile_ui::BaseCheckBoxSound",
                                               "assets.mobile_ui::CloseButtonMobile"};
-// Layouts of buttons that keep their picture when touched. The picture may show a setting.
+// Layouts of the buttons that keep their picture when they are touched. For example, the picture may show that music is on.
 constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxNotif", "assets.mobile_ui::BaseCheckBoxMobile",
                                                 "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
@@ -141,7 +141,8 @@ void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // the button shrinks 
 
 void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
-    // The click may add or remove objects. Wait for the end of this touch event.
+    // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
+    // the finger.
     if (clicks) click_ = rt::timers().after(0.5, this, [this] { click(); });
 }
 

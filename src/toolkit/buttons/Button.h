@@ -34,18 +34,18 @@ public:
     virtual void setSelected(bool on);
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
-    // Attention: also returns true for a new button, although a new button can be clicked.
-    // `setDisabled(true)` makes a button grey and lets it ignore touches.
+    // Attention: also returns true for a new button, although a new button can be clicked. Only `setDisabled(true)` makes a
+    // button grey and lets it ignore touches.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);
     std::string label() const { return txt ? txt->text() : std::string(); }
     void setLabel(const std::string& text); // an empty text hides the label
 
     void click();
-    // Puts the button back into its normal state. A current press does not become a click.
+    // Puts the button back into its normal state. If the button is pressed at the moment, this press does not become a click.
     void rest();
-    // Cancels the current press or click.
-    // Call this when the price changes. The player must not pay a price that they have not seen.
+    // Cancels the current press or click. Must be called when the button's price changes. Otherwise, the player could pay a price
+    // that they have not seen.
     void dropPress();
     rt::DisplayObject* hitTest(rt::Point local) override;
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A button that slowly changes its shape to attract attention.
-// Attention: `setDisabled(true)` starts this animation, and `setDisabled(false)` stops it.
+// A button that slowly changes its shape, so that the player notices it. Attention: `setDisabled(true)` starts this animation,
+// and `setDisabled(false)` stops it.
 class ButtonAnim : public Button {
 public:
     using Button::Button;

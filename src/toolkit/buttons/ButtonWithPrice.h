@@ -7,7 +7,7 @@ namespace hollyfen {
 class ButtonWithPrice : public ButtonAnim {
 public:
     using ButtonAnim::ButtonAnim;
-    // The text that shows the price. In a layout without such a text, this is the button's label.
+    // The text that shows the price. If the layout has no separate text for the price, this is the button's label.
     rt::Weak<rt::Text> price_txt;
 
     std::string price() const { return price_txt ? price_txt->text() : std::string(); }

@@ -16,7 +16,7 @@ protected:
     void parse(ParseRecordPtr record = {}) override {
         Button::parse(std::move(record));
         animated = overrideFrameLabel = false;
-        wPadding = hPadding = 0; // no margins: the rows are close together
+        wPadding = hPadding = 0; // do not react to touches beside the row, because the rows are close together
     }
 };
 

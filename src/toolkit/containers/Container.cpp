@@ -11,7 +11,7 @@ namespace hollyfen {
 
 namespace {
 std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
-    // Never destroyed: a container may outlive all static objects.
+    // The list is never destroyed, because a container may outlive all static objects.
     static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>;
     return objects;
 }

@@ -14,7 +14,7 @@ class Button;
 // argument.
 class Container : public rt::Sprite {
 public:
-    static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger must move to start a drag
+    static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger must move before a press can become a drag
 
     explicit Container(ParseRecordPtr record = {}) : cfg_(std::move(record)) {}
     ~Container() override;
@@ -48,7 +48,8 @@ public:
     Button& onPress(std::string_view name, std::function<void()> call);
     Button& onPress(std::string_view name, const std::string& label, std::function<void()> call);
 
-    // Keeps containers from disposing an object that other containers will show.
+    // Must be called for an object that several containers show one after the other. Otherwise, the first container would dispose
+    // the object.
     static void shareAmongHosts(rt::DisplayObject& object);
 
     virtual void destruct(); // removes the element for good, like `dispose`
@@ -62,8 +63,8 @@ protected:
     virtual rt::Sprite& parseContainer() { return *this; }
     virtual std::string parseUIClass() const { return {}; } // name of the layout; may depend on the screen's orientation
     static std::string byOrientation(const char* portrait, const char* landscape);
-    // Disposes all children and builds them again from the layout that `parseUIClass` returns.
-    // The element itself stays on the stage.
+    // Disposes all children and builds them again from the layout that `parseUIClass` returns. The element itself stays on the
+    // stage, and `destruct` is not called.
     void rebuild();
 
     ParseRecordPtr cfg_;

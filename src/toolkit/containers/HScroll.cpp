@@ -76,7 +76,7 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
     if (event.moved() && way > 0) {
         stopSnap();
         direction_ = 0;
-        // The thumb's coordinates are truncated to whole units and too inexact.
+        // Do not calculate the position from the thumb's coordinates, because these are truncated to whole units.
         scrollTo(scrollPos() + along(event.touch.movementIn(*this)) * scrollMax / way);
     } else if (event.ended()) {
         snap();

@@ -28,8 +28,8 @@ private:
     void onThumbTouch(rt::TouchEvent& event);
     void showBar(bool on);
     void hideWhatIsOutside();
-    // Returns the offset from the item's upper left corner to its position:
-    // half the item's size if `pivotIsInCenter` is true, or else {0, 0}.
+    // Returns the offset from the item's upper left corner to its position: half the item's size if `pivotIsInCenter` is true,
+    // otherwise {0, 0}.
     rt::Point middleOf(const rt::DisplayObject& item) const;
     double trackLength() const;
 

@@ -12,7 +12,7 @@ struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
 };
-// Columns: the five page dots. Rows: lists with 4, 5, 6 and more items.
+// The target of a tap on a page dot. Columns: the five page dots. Rows: lists with 4 items, 5 items, 6 items, and more items.
 constexpr Jump jumps[4][5] = {
     {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
     {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},
@@ -46,7 +46,7 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// Disposes the page dots that a short list does not need, see `jumps`.
+// Disposes the page dots that a short list does not need, see `jumps`. Hides all page dots if the list has fewer than four items.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {

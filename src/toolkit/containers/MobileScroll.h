@@ -16,8 +16,8 @@ public:
     bool isVertical() const override { return orientation == VERTICAL; }
 
     // Shows the children of `aContent` as a list inside `aContainer`. Call scrollTo(0) after this function.
-    // - Call this function only once: it disposes the page dots that a short list does not need.
-    // - All items must still be at the same position: the size of `aContent` is used as the size of one item.
+    // - Call this function only once, because it disposes the page dots that a short list does not need.
+    // - Before the call, all items must be at the same position, because the size of `aContent` is used as the size of one item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:

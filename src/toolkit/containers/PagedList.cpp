@@ -11,7 +11,8 @@ namespace hollyfen {
 void PagedList::attach(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // The items enlarge the viewport's bounds, but not its clip rectangle.
+    // After the first call of attach(), the viewport's bounds also include the items. Only the clip rectangle keeps the original
+    // size.
     window_ = viewport.clip().value_or(viewport.localBounds());
     window_ = {0, 0, std::floor(window_.width), std::floor(window_.height)};
     if (!backing_) {
@@ -38,8 +39,7 @@ void PagedList::measure(double itemWidth, double itemHeight, double step) {
     scrollMax = beyond > 0 ? (beyond + line - 1) / line : 0;
 }
 
-// Fills vertical lists row by row, and horizontal lists column by column.
-// All items must be as large as the first item.
+// Vertical lists are filled row by row, horizontal lists column by column. All items must be as large as the first item.
 rt::Point PagedList::cornerOf(int index) const {
     const int column = isVertical() ? index % columns_ : index / rows_, row = isVertical() ? index / columns_ : index % rows_;
     const int cellWidth = int(window_.width / columns_), cellHeight = int(window_.height / rows_);
@@ -79,16 +79,16 @@ void PagedList::follow(const rt::TouchEvent& event) {
     if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     scrolling_ = true;
     stopSnap();
-    // Even after a long drag, a short movement must be enough to change the direction.
+    // Limit `way_`, so that the finger only has to move back by `tremor` to change the direction, even after a long drag.
     way_ = std::clamp(way_, -tremor, tremor);
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
-    // The button moves with the finger and cannot detect the drag itself.
+    // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const pressed = dynamic_cast<Button*>(event.target);
     if (pressed && pressed->isDown) pressed->rest();
 }
 
-// Returns true if the touch began on a button or another element with touch listeners.
+// Returns true if the touch began on an element that listens to touches itself, for example a button.
 bool PagedList::isOnControl(const rt::Touch& touch) const {
     const rt::DisplayObject* under = touch.target.get();
     while (under && under != viewport_.get() && !under->hasListener(TOUCH)) under = under->parent();

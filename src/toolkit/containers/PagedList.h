@@ -9,7 +9,7 @@ namespace hollyfen {
 // The base class of all lists. The player drags a grid of items, which always stops at a whole column or row.
 class PagedList : public Container {
 public:
-    // Stage pixels that a touch must move to scroll the list. On a button, TAP_REACH is used instead.
+    // Stage pixels that a touch must move before the list scrolls. If the touch began on a button, TAP_REACH is used instead.
     static constexpr int SCROLLER_THRESHOLD = 2;
     // A touch that moves by at most this many interface units is a tap on an item.
     static constexpr double TAP_REACH = 15;
@@ -47,7 +47,7 @@ private:
 
     double position_ = 0;
     rt::DisplayPtr backing_; // invisible background, which makes the gaps between the items touchable
-    // Distance of the current drag in stage pixels, at most TAP_REACH. Above 0: towards the end.
+    // How far the current touch has dragged the list, in stage pixels, but at most TAP_REACH. Above 0: towards the end.
     double way_ = 0;
     bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A tab with a label. It only dispatches touch events, which the tab's window must handle.
+// A tab with a label. Unlike a Button, it only dispatches touch events. The window that contains the tab must listen to them.
 class TabButton : public DialogHeader {
 public:
     using DialogHeader::DialogHeader;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The badge on the avatar of a player with a subscription. Touches go through to the avatar.
+// The badge on the avatar of a player who has a subscription. The badge ignores touches, so that the avatar behind it receives
+// them.
 class VipSticker : public Container {
 public:
     void fitWidth(double side) { setScale(side / localBounds().width); }

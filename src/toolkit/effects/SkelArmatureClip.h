@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Shows an armature (an animated figure) from a SkelFactory.
-// The armature only moves while this object is on the stage.
+// Shows an armature (an animated figure) that was built by a SkelFactory. The armature only moves while this object is on the
+// stage.
 class SkelArmatureClip : public SkelSprite {
 public:
     explicit SkelArmatureClip(rt::ArmaturePtr armature) : given_(std::move(armature)) {}

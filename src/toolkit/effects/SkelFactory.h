@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Builds armatures (animated figures) from one skeleton file and one atlas of pictures.
-// Both stay in memory until `destroy` is called.
+// Builds armatures (animated figures) from one skeleton file and one atlas of pictures. SkelManager keeps the skeleton and the
+// atlas in memory until `destroy` is called.
 class SkelFactory {
 public:
     // Throws an exception if there is no resource `skeletonName`. If the atlas is missing, the armatures have no pictures.

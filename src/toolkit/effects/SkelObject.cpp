@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-// Every figure uses these names for its own atlas and skeleton.
+// Each figure registers its own atlas and skeleton under these two names, just before its armature is built.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;
@@ -43,7 +43,7 @@ void SkelObject::created() {
     factory->addAtlas(atlasName, textureAtlas());
     factory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
     setArmature(factory->build(figure_.armature, skeletonName, atlasName));
-    factory->removeAtlas(atlasName); // the factory would keep the texture in memory
+    factory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
     setScale(figure_.scale);
     if (!armature()) return;
     rt::armatureClock().add(*armature());

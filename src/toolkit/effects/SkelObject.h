@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// An animated figure with its own skeleton file.
-// Add each figure to the stage only once. It does not move the second time.
+// An animated figure with its own skeleton file. Do not add the same figure to the stage a second time, because it would not
+// move.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";
@@ -17,8 +17,8 @@ public:
 
     static void init(); // called once when the game starts
 
-    // Returns the picture of the bone `name`; null: none
-    // The armature moves this picture even inside another container.
+    // Returns the picture of the bone `name`; null: none. The armature moves this picture even if you add it to another
+    // container.
     rt::DisplayObject* getBone(std::string_view name) const;
     void swap(std::string_view boneName, rt::DisplayPtr display); // replaces the bone's picture and disposes the old picture
 
@@ -30,7 +30,7 @@ protected:
         double scale = 1;
     };
     explicit SkelObject(const Figure& figure) : figure_(figure) {}
-    // Loads a skeleton file in advance. The first figure then appears without delay.
+    // Loads a skeleton file in advance, so that the first figure appears without delay.
     static void preparseData(const char* skeleton);
     virtual rt::AtlasPtr textureAtlas() const;
     void created() override;

@@ -22,7 +22,7 @@ rt::Bitmap draw() {
 
 } // namespace
 
-// All SkelRays objects share one texture. The last SkelRays object frees it.
+// All SkelRays objects share one texture. It is freed when the last SkelRays object is destroyed.
 rt::AtlasPtr SkelRays::textureAtlas() const {
     static std::weak_ptr<rt::Atlas> shared;
     if (const rt::AtlasPtr atlas = shared.lock()) return atlas;

@@ -8,12 +8,12 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 }
 
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
-    // The game waits for `complete`, even if there is no armature.
+    // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
     if (!armature_) {
         if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
         return;
     }
-    // The previous callback stays if there is no new one.
+    // Without a new callback, the previous callback is kept and is called when the new state ends.
     if (complete) {
         completeHandler_ = std::move(complete);
         armature_->on(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
@@ -23,7 +23,7 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
 
 void SkelSprite::onComplete() {
     armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
-    if (const auto call = completeHandler_) call(); // a copy: the callback may replace `completeHandler_`
+    if (const auto call = completeHandler_) call(); // call a copy, because the callback may replace `completeHandler_`
 }
 
 void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {

@@ -18,7 +18,8 @@ public:
 protected:
     void setArmature(rt::ArmaturePtr armature); // `armature` is null if the skeleton is missing
     const rt::ArmaturePtr& armature() const { return armature_; }
-    // Replaces the picture of `bone` and disposes the old picture. If there is no such bone, only writes a log line.
+    // Replaces the picture of the bone `bone` with `display` and disposes the old picture. If there is no such bone, only writes
+    // a log line.
     static void replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display);
     void dropCallback() { completeHandler_ = nullptr; }
 

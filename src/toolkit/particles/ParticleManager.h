@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Plays short effects that consist of many small pictures (particles).
-// An effect disappears with its container.
+// Plays short effects that consist of many small pictures (particles). If the container that shows an effect is disposed, the
+// effect disappears.
 class ParticleManager {
 public:
     static constexpr double CONST_GRAVITY = 30; // usual value of `gravitationalConstant` for falling particles

@@ -13,7 +13,7 @@ namespace {
 
 double randomAtInterval(double from, double to) { return from + (to - from) * rt::visualRandom().unit(); }
 
-// Returns a random point in a circle, more often near the left and right edges.
+// Returns a random point in a circle. Points near the left and right edges are more likely than points in the middle.
 rt::Point randomVectorInArea(double radius) {
     const double x = randomAtInterval(-radius, radius);
     const double half = std::sqrt(radius * radius - x * x);
@@ -59,7 +59,7 @@ ParticleState ParticlePack::start(const ParticlesPreset& preset, rt::Point at, d
     state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
     state.fall = preset.gravitationalConstant / frameRate;
-    // 360 is in radians here, not in degrees. The angle is still random.
+    // This angle is in radians, so 360 is not a full turn, but more than 57 turns. The result is still a random angle.
     state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0;
     state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
     state.scale = randomAtInterval(preset.startSizeCoefMin, preset.startSizeCoefMax);

@@ -25,7 +25,7 @@ struct ParticlesPreset {
     double startRadius;                                  // radius of the circle in which the particles appear
     double startAlphaCoef, endAlphaCoef;
     double gravitationalConstant; // 0: the particles do not fall
-    // True: the particles reach their end size halfway, and then return to their start size.
+    // True: the particles reach their end size in the middle of their lifetime, and then return to their start size.
     bool isSizeCycled = false;
     bool randomAngle = true; // true: each particle is rotated by a random angle
 

@@ -12,7 +12,7 @@ namespace hollyfen {
 void BasePopUp::show() {
     if (!beginWaiting()) return;
     Log::add("[BasePopUp] show ::", className());
-    // The removed delayed call may hold the last pointer to this window.
+    // Keep this window alive: the delayed call that is removed here may hold the last pointer to the window.
     const auto self = shared<BasePopUp>();
     rt::clock().remove(pendingShow_.lock());
     pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
@@ -78,7 +78,7 @@ void BasePopUp::onHideCompleteHandler() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Shell::get().unfreezeAll();
-    // This event starts the map's updates, which wait while a window is open.
+    // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
     if (current_) rt::guarded("refreshing the window behind a pop-up", [] { current_->refresh(); });
     destruct();

@@ -11,7 +11,7 @@ void CustomPopup::showMessage(const std::string& text) {
 
 void CustomPopup::stay() {
     rt::timers().cancel(end_);
-    // `hide` does nothing while another window is first in the queue. Try again every second.
+    // Call `hide` every second until the window closes, because `hide` does nothing while another window is first in the queue.
     end_ = rt::timers().every(1000, this, [this] { hide(); });
 }
 

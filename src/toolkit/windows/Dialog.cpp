@@ -111,7 +111,7 @@ rt::Quad& Dialog::shade() {
     return *shade;
 }
 
-// The shade must cover the whole screen, even while the screen rotates.
+// Makes the shade larger than the screen, so that the whole screen stays covered while it rotates.
 void Dialog::sizeShadeForShowing() {
     const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
     shade().setSize(side, side);
@@ -173,7 +173,8 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-// Prepares the window for the queue. The window appears even if `fill` throws an exception.
+// Prepares the window for the queue. If `fill` throws an exception, the window still appears, so that the player can close it and
+// `onHideComplete` is called.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
@@ -184,7 +185,7 @@ bool Dialog::beginWaiting() {
     return !closed();
 }
 
-// The delayed call holds a pointer, which keeps the window alive.
+// The delayed call holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
 void Dialog::showLater(Place place) {
     if (beginWaiting()) rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
@@ -204,7 +205,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::enterQueue(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // `hide` only closes the window at the front of the queue.
+    // A window that waits in the queue is shown again when its turn has come. Move this window to the front of the queue, because
+    // `hide` only closes the front window.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -303,7 +305,8 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
     slide(y, seconds, ease, [this] { endHide(); });
-    // This empty call only keeps the window alive for `endHide`.
+    // This call only keeps the window alive until `endHide` is called. Otherwise, a window that has not appeared yet would be
+    // destroyed too early.
     rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
 }
 
@@ -320,7 +323,7 @@ void Dialog::onScreenClosed() {
     outlivedScreen_ = true;
 }
 
-// The window must be removed even if `onHideCompleteHandler` throws an exception.
+// If a subclass's `onHideCompleteHandler` throws an exception, the window is still removed and the map is unfrozen.
 void Dialog::endHide() {
     const auto self = shared<Dialog>();
     rt::guarded("closing a window", [this] { onHideCompleteHandler(); });
@@ -345,6 +348,7 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
+// Moves the shade behind the topmost of the remaining windows. If no window is left, removes the shade.
 void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
@@ -361,8 +365,8 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
-// Returns true if the window must be rebuilt.
-// When the player leaves a screen, the pictures of its windows are freed.
+// When the player leaves a screen, the screen's pictures are freed. Therefore, a window that was built for this screen must be
+// rebuilt before it can appear.
 bool Dialog::isForAnotherScreen() const {
     const std::string layout = parseUIClass();
     return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);

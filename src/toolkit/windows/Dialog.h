@@ -11,8 +11,8 @@ namespace hollyfen {
 
 class MagicRays;
 
-// A modal window, see src/toolkit/README.md. Windows appear one after the other.
-// A closed window is destroyed. To show it again, create a new object.
+// A modal window, see src/toolkit/README.md. Windows appear one after the other. Each object is shown only once, because a closed
+// window is destroyed.
 class Dialog : public Container {
 public:
     // WAITING: `show` was called, but the window is not on the screen yet. SHOWING and HIDING: the window slides in or out.
@@ -24,8 +24,8 @@ public:
     static constexpr double SHOW_DELAY = 0.5;                     // seconds between the call of `show` and the start of the slide
     static constexpr double SHADE_ALPHA = 0.6;
 
-    // The following functions concern all windows.
-    // Any call to a window can change `queue()` and `createdDialogs()`. Iterate over a copy.
+    // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
+    // iterate over a copy.
     static const List& queue() { return queue_; }
     static const List& createdDialogs() { return createdDialogs_; }       // all windows on the screen, including pop-ups
     static Dialog* current() { return current_.get(); }                   // the topmost window that is not a pop-up; null: none
@@ -39,7 +39,7 @@ public:
     static void clearQueue();       // removes all windows from the queue and destroys those that have not appeared yet
     static void hideAll();
 
-    using Container::Container; // creating a window already freezes the map
+    using Container::Container; // a new window freezes the map, even before it is shown
     ~Dialog() override;
 
     State currentState() const { return state_; }
@@ -63,17 +63,17 @@ public:
     virtual void enableUnfreeze() { unfreezes_ = true; }
 
 protected:
-    // Writes the window's texts and connects the buttons.
-    // Called after the first call of `show`, and after each rebuild.
+    // Writes the window's texts and connects the buttons. Called after the first call of `show`, and again whenever the window
+    // was rebuilt.
     virtual void fill() {}
 
     void created() override;
     virtual void initBounds();
-    // True: if the player leaves the screen, a waiting window is destroyed.
-    // Return false for messages that the player must see.
+    // True: a window that has not appeared yet is destroyed when the player leaves the screen. Return false for messages that the
+    // player must see.
     virtual bool closesWithScreen() const { return true; }
-    // False: the window waits, and other windows are shown first.
-    // Called every three seconds until it returns true.
+    // While this function returns false, the window does not appear, and other windows are shown first. The function is called
+    // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
     virtual bool alwaysNext() const { return false; } // true: `show` puts the window at the second place in the queue
     virtual void beforeShow() {}          // called when the window appears, and whenever it was rebuilt while it was open
@@ -104,7 +104,7 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // pop-ups do not use `queue_` and need the private functions
+    friend class BasePopUp; // shows and closes pop-ups with the private functions, because pop-ups do not use `queue_`
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
@@ -120,7 +120,7 @@ private:
     static void thawWhenNoneIsLeft();
 
     void initDialog();               // finds the close button
-    bool isForAnotherScreen() const; // true if the window must be rebuilt for the current screen
+    bool isForAnotherScreen() const; // true if the window must be rebuilt, because the player has rotated or left the screen
     void onScreenClosed();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);
@@ -132,7 +132,7 @@ private:
     virtual void endHide();
     void passShadeOn();
     void showNextInQueue();
-    void stepAside(); // removes the window from the queue and lets other windows appear
+    void stepAside(); // removes the window from the queue, so that other windows can appear
     void leave();     // removes the window from the lists of windows and from the screen
 
     static inline List queue_, createdDialogs_;

@@ -19,7 +19,7 @@ namespace {
 class ErrorBox : public Container {
 public:
     void fit() {
-        constexpr double margin = 60; // free space around a box that is scaled down
+        constexpr double margin = 60; // free space around a box that had to be scaled down to fit the screen
         const double width = Dim::W_S, height = Dim::H_S;
         const bool fits = bounds_.height <= height && bounds_.width <= width;
         const double scale = fits ? 1 : std::min(height / (bounds_.height + margin), width / (bounds_.width + margin));

@@ -101,7 +101,8 @@ void LevelLoadingPanel::hide() {
 }
 
 void LevelLoadingPanel::hideNow() {
-    // The delayed call below could hide the next loading screen.
+    // Do nothing if the loading screen is already sliding out. Otherwise, the delayed call below could hide the next loading
+    // screen.
     if (hiding_) return;
     rt::clock().after(0.2, this, [this] { realHide(); });
 }
@@ -146,7 +147,7 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
     landscape.setVisible(!upright);
     portrait.setVisible(upright);
     rt::Picture& background = upright ? portrait : landscape;
-    // If the background is too high, its upper part is cut off.
+    // The background covers the whole screen. If it is larger than the screen, its upper part is cut off.
     background.setScale(std::max(width / design.width, height / design.height));
     background.setPosition((width - background.width()) / 2, height - background.height());
 
@@ -190,7 +191,7 @@ void LevelLoadingPanel::makeSpinner() {
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
-    // A short request must not make the screen flash.
+    // Fade the shade in slowly, so that the screen does not flash during a short request.
     rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6);
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
@@ -233,9 +234,9 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
 }
 
 void LevelLoadingPanel::endWait() {
-    if (shownWithoutCook) return; // showWithoutCook() was called again and needs the spinner
+    if (shownWithoutCook) return; // showWithoutCook() was called again, so the spinner is still needed
     freeSpinner();
-    // The map and its counters are not updated while the spinner is shown.
+    // Update the map and its counters now, because they are not updated while the spinner is shown.
     for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
         Dispatchers::gui().dispatch(GuiEvent(type));
 }
@@ -261,7 +262,7 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::release() {
-    // `holders_` is already 0 if the panel was created again after `hold`.
+    // `holders_` must not become negative. It is already 0 if the panel was created again after the call of `hold`.
     holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();
 }

@@ -20,9 +20,9 @@ public:
     static inline bool shownWithoutCook = false; // true while the spinner is shown
     static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
-    // Places the background and the title. The main menu uses the same positions.
+    // Places the background and the title. The main menu also calls this function, so that both screens look the same.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-    // Scale and upper edge of the title in the layout. The startup screen uses the same values.
+    // Scale and upper edge of the title in the layout. The startup screen also uses these values, so that both titles match.
     struct TitlePlace {
         double scale, top;
     };
@@ -30,8 +30,8 @@ public:
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // adds the background pictures and the title; does nothing after the first call
-    // Shows the loading screen, waits for `timeout` (in units of 1/30 s) and calls `callback`.
-    // Does nothing if the loading screen is already shown.
+    // Shows the loading screen, waits for `timeout` (in units of 1/30 s) and calls `callback`. Does nothing if the loading screen
+    // is already shown.
     void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
     void hide();
     void hideNow();
@@ -40,7 +40,7 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Shows the spinner and disables the back key. Each call of `hold` needs a call of `release`.
+    // Shows the spinner and disables the back key, for example during a purchase. Each call of `hold` needs a call of `release`.
     void hold();
     void release();
     static bool isHeld() { return holders_ > 0; }

@@ -14,7 +14,8 @@ public:
     static constexpr double SHOW_TWEEN_DURATION = 0.2, HIDE_TWEEN_DURATION = 0.2, SHOWN_TIME = 3; // seconds
 
     static NotificationToaster& getInstance();
-    // `force`: replaces the current message. `textKey`: translates the message again when the language changes
+    // `force`: replaces a message that is still shown. `textKey`: if given, the message is translated again when the language
+    // changes.
     void show(const std::string& message, const std::string& mark = CHECK_MARK, bool force = false,
               const std::string& textKey = {});
     void hide();

@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// Base class for windows that exist only once. `getInstance` replaces a window that is already closing.
+// Base class for windows of which there is only one at a time. If the window is already closing, `getInstance` creates a new one.
 template <class T, class Base = Dialog>
 class SingleDialog : public Base {
 public:
     using Base::Base;
 
-    // Call `getInstance` only to show the window. Creating a window freezes the map.
+    // Call `getInstance` only to show the window, because creating a window freezes the map.
     static T& getInstance() { return hasInstance() ? *instance_ : another(); }
     static T& instance() { return getInstance(); }
     static T* existing() { return instance_.get(); }                        // the window, even if it is closing; null: none

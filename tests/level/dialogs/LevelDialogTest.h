@@ -9,10 +9,11 @@
 
 namespace hollyfen {
 
-// Base class for tests of the dialogs before, during and after a level.
+// Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct LevelDialogTest : WorldTest {
     LevelPlayer playing;
-    // Results that the game has reported: level and code. "12 0": level 12 was won.
+    // The results of levels that the game has reported to the server. "12 0" means that the player has won level 12. BubbleMain.h
+    // contains the codes.
     std::vector<std::string> reports;
 
     LevelDialogTest() {

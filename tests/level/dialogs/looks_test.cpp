@@ -13,7 +13,8 @@ using namespace hollyfen;
 
 namespace {
 
-// Opens all dialogs of a level. HOLLYFEN_SHOTS names a folder for screenshots.
+// Opens each dialog that belongs to a level, in portrait and in landscape. To save screenshots of the dialogs, set the
+// environment variable HOLLYFEN_SHOTS to a folder.
 struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const char*> {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
 
@@ -129,7 +130,7 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
         driver.devices.social->calls.clear();
         open(window);
         driver.press(button);
-        driver.run(8); // a loading panel appears after a boss level
+        driver.run(8); // long enough for the loading panel that appears after the results of a boss level
         std::string posted, heard;
         for (const auto& [function, arguments] : driver.devices.social->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);

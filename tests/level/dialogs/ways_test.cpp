@@ -58,7 +58,7 @@ struct LevelDialogs : LevelDialogTest {
     int level = 0;
     std::string type;
 
-    // Replaces level `number` with a short level of this type.
+    // Replaces level `number` with a short level of the given type. The player can win this level only if `winnable` is true.
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
@@ -105,7 +105,8 @@ struct LevelDialogs : LevelDialogTest {
         Connection::save(save);
         Map::creditLives();
     }
-    // Changes one `member` of the item `id`. Without a `value`, removes the item.
+    // Reloads the shop's catalogue and changes the item `id`: sets its `member` to `value`, or removes the item if there is no
+    // `value`.
     static void changeItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
@@ -130,7 +131,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     enter();
     EXPECT_EQ(Main::player.life, 4);
 
-    // The player buys more moves or time and continues.
+    // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
     playToTheEnd();
     const auto first = playing.level().gdata;
     const int score = first->score;
@@ -142,7 +143,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reports, Reports());
 
-    // The player buys nothing, loses, and tries again.
+    // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
     playToTheEnd();
     const int loss = playing.level().endCode();
     inLastChance("close_button");
@@ -152,7 +153,7 @@ TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
     EXPECT_EQ(reports, Reports{report(loss)});
     EXPECT_EQ(Main::player.life, 3);
 
-    // The player quits without lives, buys lives, and tries again.
+    // The player quits the level, has no lives left, buys lives, and starts the level again.
     setLives(0);
     quit();
     afterLoss("ok_button");
@@ -222,7 +223,7 @@ TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     playToTheEnd();
     await<LastChance>();
     world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
-    // A game that returns from the background checks whether a friend has helped.
+    // When the game returns from the background, it asks the server whether a friend has helped the player.
     driver.background();
     driver.foreground();
     driver.run(6);
@@ -385,7 +386,7 @@ TEST_F(LevelDialogs, GuestCanOpenTheLoginDialogAfterALoss) {
 
 TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     startAsGuest(13);
-    // With `fb_login`, the connect button starts the login immediately.
+    // The player has logged in before, so the connect button starts the login without showing another dialog first.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
     driver.devices.social->answers.set("login", "silent");
     shape(12, Game::ON_QUEST, true);
@@ -435,7 +436,7 @@ TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     enter();
     playToTheEnd();
     await([] { return Display::isMap(); }, "the map");
-    NoMoreLivesDialog::getInstance().show(); // the results dialog must wait for this dialog
+    NoMoreLivesDialog::getInstance().show(); // opens before the results dialog
     await<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
@@ -553,9 +554,9 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     playToTheEnd();
     await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
-    press<LevelCompletedResultsDialog>("close_button"); // not all stars are visible yet
+    press<LevelCompletedResultsDialog>("close_button"); // closes the dialog before all stars are visible
     EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
-        << "the frame for a third player must be hidden if there are only two players";
+        << "the frame for a third player must be hidden, because there are only two players";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
@@ -620,9 +621,10 @@ TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
     EXPECT_EQ(reports, Reports{"16 0"});
 }
 
+// The player has 0 lives when they get the item that gives unlimited lives.
 TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
-    // The game offers the mini-game to players without lives.
+    // The game offers the mini-game to players who have no lives. Players with unlimited lives must not get this offer.
     MinerManager::setEnabled(true);
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -834,7 +836,8 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    // The price rises while the button is held, or just after its release.
+    // The price rises while the player's finger is on the button, or just after the player has lifted the finger. The game
+    // handles a click one frame later.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
         const rt::Point finger = driver.at("buy_button");
@@ -846,7 +849,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
         if (!isLifted) lift();
         driver.run(1);
         EXPECT_EQ(Main::player.coins(), 100)
-            << "the game must not charge 29 if the player has pressed the button with the price 4";
+            << "the player pressed the button while it showed the price 4, so the game must not charge 29";
     }
 }
 
@@ -897,7 +900,7 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
 
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
-    // The animation of the added moves is still running.
+    // Starts the level again while the animation of the added moves is still running.
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Small clouds that fly apart from one point and fade. Then the MushroomBlast disposes itself.
+// Small clouds that fly apart from one point and fade. At the end, the MushroomBlast sends COMPLETE and disposes itself.
 class MushroomBlast : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A jet of spores that grows to the right and then disposes itself. Rotate the jet for other directions.
+// A jet of spores that grows to the right. For another direction, rotate the jet. At its full length, it sends COMPLETE and soon
+// disposes itself.
 class MushroomSpurtSpores : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -21,7 +21,7 @@ constexpr double pi = std::numbers::pi;
 
 struct Side {
     double angle;
-    bool (*holds)(int dx, int dy); // true if the cell at bomb + (dx, dy) is on this side
+    bool (*holds)(int dx, int dy); // true if a cell is on this side of the bomb; dx, dy: distance from the bomb in cells
 };
 constexpr Side sides[] = {
     {pi, [](int dx, int) { return dx < 0; }},

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The explosion of an L bomb: rays of light shoot along its row and column.
+// The explosion of an L bomb: rays of light shoot along the bomb's row and column, and the bomb glows.
 class LBombAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;

@@ -26,7 +26,7 @@ double distance(BubblePosition a, BubblePosition b) { return (centreOf(a) - cent
 
 double randomHeight() { return 0.5 + 0.25 * rt::visualRandom().unit(); }
 
-// The sparks that lightning leaves on a piece.
+// The sparks that lightning leaves on a piece. They disappear when the piece is removed from the stage.
 class Charge : public rt::Picture {
 public:
     using Picture::Picture;

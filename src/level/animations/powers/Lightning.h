@@ -10,8 +10,8 @@ namespace hollyfen {
 
 class BubbleField;
 
-// Lightning that spreads from one cell to several other cells and then disposes itself.
-// Each cell is struck from the nearest cell that was struck earlier.
+// Lightning that spreads from one cell to several other cells and then disposes itself. It reaches each cell from the nearest
+// cell that it has already struck.
 class Lightning : public rt::Sprite {
 public:
     static constexpr int LIFE_TIME = 300; // milliseconds

@@ -45,8 +45,10 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
+// Moves the special piece from the top layer back to the field, and ends this effect.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
-    // If the game was in the background, pieces may still fly into the special piece.
+    // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
+    // special piece.
     if (!isComplete()) {
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;

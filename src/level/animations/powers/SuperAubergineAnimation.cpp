@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-// Average number of milliseconds between two lightning strikes.
+// Average number of milliseconds between the lightning strikes on two quarters of the field.
 constexpr int showInterval = 200;
 } // namespace
 
@@ -19,7 +19,8 @@ void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        // Use gameplayRandom(): the same seed must always give the same duration.
+        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
+        // not those of rt::visualRandom().
         delay = showInterval * (number++ + rt::gameplayRandom().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double secondsBetweenStrikes = 0.5;
 constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
-// Scale of the screen at the first strike; each further strike adds `strongerShake`.
+// The first strike enlarges the screen by the factor `shake`. For each further strike, `strongerShake` is added to this factor.
 constexpr double shake = 1.1, strongerShake = 0.05;
 constexpr double crackFades = 0.5, dustRises = 0.1, dustSettles = 0.5;
 constexpr int milliseconds = 1000;
@@ -65,7 +65,8 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// Throws the pieces up. After the last strike, the pieces stay in the air.
+// Throws all pieces within reach of the strike into the air. After the last strike, the pieces stay in the air until they are
+// collected.
 bool SuperMelonAnimation::lift(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {

@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    // Reserves plain vegetables, cherry bombs and bugs for this animation.
+    // Reserves plain vegetables, cherry bombs and bugs, so that no other animation moves them.
     void defineVulnerableItems() override;
 
 private:
@@ -24,7 +24,8 @@ private:
     bool lift(int number); // returns true if any piece was thrown into the air
     void breakGround(int number);
 
-    // The affected cells in groups, sorted by distance. Each strike reaches one more group.
+    // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous
+    // strike.
     std::array<Positions, strikes> rings_;
     rt::PicturePtr crack_, dust_;
     int struck_ = 0;

@@ -16,7 +16,8 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// Base class for the animations of special pieces. Create animations with makeAnimation().
+// Base class for the animations of special pieces. Create them with makeAnimation(). This function also reserves ("claims") the
+// pieces, so that only one animation moves each piece.
 class SuperPowerAnimation : public Effect {
 public:
     // `affected`: the cells that the special piece affects; std::nullopt: claim() does nothing.

@@ -24,7 +24,7 @@ constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // 
 
 constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
-// Leftmost and rightmost x at which a spell (icon and magic word) is fully visible.
+// Smallest and largest x position of a spell (an icon with a magic word), so that the whole spell is visible on a narrow screen.
 constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double widestTurn = std::numbers::pi / 12;
@@ -81,7 +81,7 @@ void SuperPumpkinAnimation::start() {
     }
 }
 
-// A special piece counts as the vegetable from which it was made.
+// Groups the affected cells by the vegetable in them. A special piece counts as the vegetable from which it was made.
 void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     for (const BubblePosition& at : *affectedCells_) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
@@ -106,7 +106,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(stays).scale(endScale).alpha(endAlpha); });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        // The turn does not wait for magic words that are still visible.
+        // When all pieces have their bonus, continue the turn, even if some magic words are still visible.
         if (groups_.empty()) complete();
         if (--spells_ == 0) leave();
     });

@@ -6,14 +6,15 @@
 
 namespace hollyfen {
 
-// Raises the value of all pieces that are level targets, and shows a magic word for each type.
+// The super pumpkin raises the value of all pieces that are level targets. For each type of piece, a spell appears: an icon with
+// a magic word.
 class SuperPumpkinAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 protected:
-    // Reserves all plain vegetables that count towards a level target.
+    // Reserves the plain vegetables that count towards a level target, so that no other animation changes them.
     void defineVulnerableItems() override;
 
 private:

@@ -27,7 +27,8 @@ constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;
 void SuperTomatoAnimation::start() {
     const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastRate,
                                 epicentre_.getCenterPoint());
-    // Number of affected cells by angle, without the neighbours that the blast covers.
+    // Number of affected cells in each direction, by angle. Cells next to the tomato are not counted, because the blast covers
+    // them.
     std::map<double, int> cells;
     for (const BubblePosition& at : *affectedCells_) {
         const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;

@@ -106,6 +106,7 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
+// Shows a wave that spreads over the whole field. The wave's picture is small, but can be enlarged because it has no sharp edges.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.one("watermelon/wave");
     if (!ring) return;
@@ -145,7 +146,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // This animation also plays for the watermelon's own cell, but without a wave.
+    // Each explosion plays this animation twice: for the watermelon's own cell and for the surrounding cells. Only the animation
+    // for the surrounding cells sends a wave.
     if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The power of the super watermelon.
-// ABSORB: a whirl pulls in the surrounding pieces. EXPLODE: a blast throws them out.
+// The power of the super watermelon. In the phase ABSORB, a whirl pulls in the surrounding pieces. In the phase EXPLODE, a blast
+// throws them out.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";

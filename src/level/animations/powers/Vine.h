@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// A vine that grows to the right, draws back and disposes itself. Rotate the vine for other directions.
+// A vine that grows to the right over a line of cells, then draws back and disposes itself. For another direction, rotate the
+// vine.
 class Vine : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length; derived classes do not send it
@@ -15,7 +16,7 @@ public:
 
 protected:
     static rt::TexturePtr textureNamed(std::string_view name);
-    // Adds the picture and stretches it over `cells` cells. Then the picture fades and grows by one cell.
+    // Adds the picture and stretches it over `cells` cells. Then the picture grows by one more cell while it fades.
     void grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
 
     const int cells_;

@@ -68,6 +68,7 @@ void BugBall::countTopTurn() {
     turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
 }
 
+// Returns the next cell above the bug. Gaps in the field are skipped. Returns null if the bug is in the top cell of its column.
 BubbleCell* BugBall::cellAbove() const {
     for (BubbleCell* cell : field().getCellsInDirection(*pos(), upwards))
         if (!cell->isClosed()) return cell;
@@ -75,17 +76,19 @@ BubbleCell* BugBall::cellAbove() const {
 }
 
 void BugBall::beginAction() {
-    stopShaking(); // the end of a shake would give the flying bug its idle image
+    stopShaking(); // a shake that ended during the flight would replace the image of the flying bug by the idle image
     tracker_ = &BugBallActionManager::inst();
     tracker_->startActionBug(ref());
 }
 
-// `tracker` owns the timer: the bug may not live long enough.
+// Reports the end of the bug's action after `delay` milliseconds. The timer belongs to the BugBallActionManager, because the bug
+// is disposed earlier.
 void BugBall::endAction(int delay) {
     BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
+// Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
 void BugBall::moveWings(int state, void (BugBall::*next)()) {
     if (!currentImage) return (this->*next)();
     currentImage->on(BallImage::CHANGE, this, [this, next] {
@@ -158,21 +161,21 @@ void BugBall::startFlyAttack(double speedFactor) {
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
-    shadow_->setVisible(false); // the shadow would rotate with the bug
+    shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
     lastPlace_ = position();
     const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();
     rt::clock().tween(this, seconds * swellShare, rt::Ease::OutQuad).scale(scale * swollen).onComplete([this, seconds, scale] {
         rt::clock().tween(this, seconds * (1 - swellShare), rt::Ease::InQuad).scale(scale * atTheClock);
     });
-    // Easing only the x coordinate makes the bug fly along a curve.
+    // Only the horizontal movement is eased, so the bug flies along a curve.
     rt::clock().tween(this, seconds, rt::Ease::InQuad).x(target.x);
     rt::clock().tween(this, seconds).y(target.y).onUpdate([this] { followFlight(); }).onComplete([this] { hitClock(); });
 }
 
 void BugBall::followFlight() {
     const rt::Point step = position() - std::exchange(lastPlace_, position());
-    // The images show the bug flying upwards.
+    // The images of the animation show the bug flying upwards, so add a quarter turn.
     if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
     if (rt::visualRandom().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }

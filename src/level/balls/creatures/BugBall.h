@@ -9,19 +9,21 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable with a bug that climbs after every move. From the top, it steals all remaining moves or time.
+// A vegetable with a bug, which climbs one cell after every move. One move after it has reached the top, it takes all remaining
+// moves or time.
 class BugBall : public BaseBall {
 public:
     // Animation states for BallImage::updateIdleImage().
     static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4;
 
-    explicit BugBall(int) {} // BallCreator sets `type`
+    explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
 
     void levelUp() { ++age_; } // increases the bug's age by one turn
-    // Lets the bug climb or attack. A new bug (age 0) skips this turn.
+    // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
     void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    // Lets the bug fly to the counter of moves or time. A higher `speedFactor` makes the bug slower.
+    // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration: with 2, the bug
+    // flies half as fast.
     void startFlyAttack(double speedFactor = 1.7);
     void createVisualEffectSpawn();
 

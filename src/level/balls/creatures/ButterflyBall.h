@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Matches turn a worm into a chrysalis, and a chrysalis into a butterfly.
+// A worm, which a match turns into a chrysalis. The next match turns the chrysalis into a butterfly, which flies away
+// immediately.
 class ButterflyBall : public BaseBall {
 public:
     void doTransform(int type, int subtype, bool report = true) override;

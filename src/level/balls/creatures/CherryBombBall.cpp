@@ -78,7 +78,8 @@ void CherryBombBall::doTransform(int type, int subtype, bool report) {
 
 void CherryBombBall::collect(int delay) {
     BaseBall::collect(delay);
-    // With a delay, BaseBall::collect() calls this function again. Count the bomb only once.
+    // If there is a delay, BaseBall::collect() calls this function again later, with a delay of 0. Only that call may reduce the
+    // number of cherry bombs.
     if (delay <= 0 && isCherryBomb()) --createdCount();
 }
 

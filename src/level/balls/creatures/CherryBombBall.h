@@ -7,7 +7,8 @@ namespace hollyfen {
 class CherryBombFire;
 class CherryBombTimer;
 
-// A vegetable with a countdown of moves. At 0, the player loses the level.
+// A vegetable with a countdown, which decreases after each move. At 0, the player loses the level, unless the level's targets are
+// met.
 class CherryBombBall : public BaseBall {
 public:
     // Number of cherry bombs that the field has created, without those that were collected, transformed or eaten.

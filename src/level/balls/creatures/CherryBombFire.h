@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The flame of a cherry bomb's fuse. A removed flame cannot be shown again.
+// The flickering flame of a cherry bomb's fuse. The sprite's position is the centre of the flame. A removed flame cannot be shown
+// again.
 class CherryBombFire : public rt::Sprite {
 protected:
     void created() override;

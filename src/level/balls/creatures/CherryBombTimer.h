@@ -20,7 +20,7 @@ private:
     void showValue();
 
     int value_ = 0;
-    // true if the countdown has ever been below 3
+    // True once the countdown has been below 3. The text then keeps blinking, even if extra moves raise the countdown again.
     bool blinking_ = false;
     std::shared_ptr<rt::Text> text_;
 };

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The goo that a snail leaves behind. Special pieces and matches beside the goo remove it.
+// The goo that a snail leaves behind. A match in a neighbouring cell or a special piece removes the goo.
 class GooBall : public BaseBall {
 public:
     bool isMovable() const override { return false; }

@@ -14,7 +14,7 @@ void SandWormHoleBall::created() {
     shadow_->removeFromParent();
 }
 
-// The images show the hole too low in its cell.
+// In the images, the hole lies at the lower edge of the cell. So this function moves the images up a little.
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())
@@ -22,7 +22,8 @@ std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, 
     return image;
 }
 
-// The images also cover the cell above. Touches there belong to that cell.
+// Ignores touches outside the hole's own cell, because the images of the hole are larger than the cell and also cover the cell
+// above.
 rt::DisplayObject* SandWormHoleBall::hitTest(rt::Point local) {
     return rt::Rect{0, 0, SIZE, SIZE}.contains(local) ? BaseBall::hitTest(local) : nullptr;
 }
@@ -33,7 +34,7 @@ void SandWormHoleBall::upgrade(int delay) {
     rt::DisplayObject* const clip = currentImage ? currentImage->mcCurrent_.get() : this;
     rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scale(shrunk * clip->scaleX());
     if (!closed()) return;
-    setTouchable(false); // the cell may already contain another piece while the hole fades out
+    setTouchable(false); // the hole is still fading out, but its cell may already contain another piece
     shrinking.alpha(0).onComplete(this, [this] { destroy(); });
 }
 

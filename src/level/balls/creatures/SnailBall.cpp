@@ -34,7 +34,7 @@ std::shared_ptr<rt::FrameClip> playOnce(const char* frames, double rate) {
 
 } // namespace
 
-// Scale and vertical position at the end of one part of a hop.
+// Scale and vertical position of the snail at the end of one part of a hop.
 struct SnailBall::Pose {
     double seconds;
     rt::Ease ease;
@@ -51,7 +51,7 @@ void SnailBall::created() {
 
 void SnailBall::init(int hitPoints) {
     sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    // PUMPKIN only determines the colour of the number.
+    // The type PUMPKIN only determines the colour of the number. The plate replaces the picture of the pumpkin.
     sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     sticker_->setPosition(stickerAt.x, stickerAt.y);
     sticker_->setAlpha(stickerAlpha);
@@ -117,7 +117,7 @@ void SnailBall::face(Facing facing) {
     if (sticker_) sticker_->setX(mirrored ? size - stickerAt.x : stickerAt.x);
 }
 
-// The head reaches the next cell first, then the tail follows.
+// Lets the snail crawl to the next cell: first the tail stays and the head moves, then the head stays and the tail follows.
 void SnailBall::stretch(rt::Point tail, rt::Point head) {
     PivotPoint::setToPoint(*this, tail);
     rt::clock().tween(this, crawlSeconds / 2).scaleX(2).onComplete([this, head] {

@@ -7,11 +7,13 @@ namespace hollyfen {
 class BubbleCell;
 class StorageSticker;
 
-// A snail crawls after each move. Special pieces and matches beside the snail hurt it.
+// A snail crawls after each move of the player, see SnailManager. The snail loses hit points through special pieces and through
+// matches in neighbouring cells.
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;
-    // Called once per crawl, even for a disposed snail. Must reset the pivot and store the snail in `cell`.
+    // Called once when the snail has arrived, even if it was disposed on the way. Must reset the snail's pivot and store the
+    // snail in the cell.
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);

@@ -26,13 +26,14 @@ void BoxBall::update() {
     ++currentState;
     emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
-    // One match can crack the box twice. No texture exists beyond OPEN_STATE.
+    // One match can crack the box twice, so `currentState` can be higher than OPEN_STATE. No texture and no sound exist for such
+    // a value.
     if (currentState > OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
 
-// Dust in front of the box would make the box seem to fade.
+// Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
     const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BoxBallIcon;
 
-// A box opens after three cracks. Each matched piece beside the box adds one crack.
+// A box gets one crack for each matched piece beside it. The box opens after three cracks, or when a special piece or the magic
+// wand hits it.
 class BoxBall : public IngredientBall {
 public:
     static constexpr int OPEN_STATE = 4;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The icon on a box: a vegetable or a question mark.
+// The icon on a box that shows what the box contains: a vegetable or a question mark. The icon tilts when the box cracks.
 class BoxBallIcon : public rt::Sprite {
 public:
     explicit BoxBallIcon(int boxType) : boxType_(boxType) {}

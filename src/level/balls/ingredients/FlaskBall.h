@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Special pieces and the magic wand break a flask. Its shards have the type shiversType().
+// A flask breaks when a special piece or the magic wand hits it. The shards are collected as a piece of the type shiversType().
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }

@@ -14,7 +14,7 @@ constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
 void IngredientBall::collect(int delay) {
-    // A piece that is already leaving only reports the end of the action.
+    // If the piece is already leaving the field, only report the end of the action, because the turn waits for this report.
     if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom();
     BaseBall::collect(delay);
 }

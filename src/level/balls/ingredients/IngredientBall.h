@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Base class of pepperboxes, flasks and boxes. Ingredients cannot be matched. They leave the field at the exits.
+// Base class of pepperboxes, flasks and boxes. Ingredients cannot be matched. They leave the field at the exit cells, or at the
+// lowest cells if the level has no exits.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }

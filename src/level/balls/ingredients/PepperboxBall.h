@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A pepperbox only leaves the field through an exit. Nothing else can remove it.
+// A pepperbox only leaves the field when it falls out of an exit. Special pieces and boosters cannot remove it.
 class PepperboxBall : public IngredientBall {
 public:
     PepperboxBall() : IngredientBall(BallType::PEPPERBOX) {}

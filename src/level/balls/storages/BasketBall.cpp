@@ -20,7 +20,7 @@ constexpr double cell = BaseBall::SIZE;
 constexpr const char* STAR_COLORS[] = { // one for each vegetable
     ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
     ParticlesPreset::STARFALL_RED,  ParticlesPreset::STARFALL_MAGENTA, ParticlesPreset::STARFALL_YELLOW};
-constexpr double starChance = 0.05; // chance of a new star per frame and missing kind of vegetable
+constexpr double starChance = 0.05; // probability of a new star in each frame, for each missing kind of vegetable
 
 struct ItemPlace {
     double x, size, degrees;

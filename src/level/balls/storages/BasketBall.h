@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A basket that collects one to three kinds of vegetables.
+// A basket that collects one to three kinds of vegetables. Falling stars show the colours of the vegetables that are still
+// missing.
 class BasketBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;

@@ -21,7 +21,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // shifts the number of potions to the right and down, in pixels
+constexpr double chargesOffset = 2; // shifts the sticker with the number of potions to the right and down, in pixels
 constexpr double stickerFade = 0.2;
 
 } // namespace
@@ -126,7 +126,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->paused() || !field.waitsForPlayer()) return;
     rt::Point point = event.touch.global;
-    // The open settings panel may cover the cell.
+    // Ignore the cell if another object, such as the open settings panel, covers it.
     const rt::DisplayObject* const touched = event.touch.target.get();
     BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
@@ -144,7 +144,7 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    // `isCauldronJugActive` would let the level end while the potion is poured.
+    // While this flag is true, the level ends as soon as the time runs out. So clear the flag before the potion is poured.
     field.isCauldronJugActive = false;
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);

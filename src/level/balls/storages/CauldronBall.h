@@ -10,7 +10,8 @@ class ShakyItemAnimation;
 class SkelCauldron;
 class SkelCauldronJug;
 
-// A cauldron brews potions from two kinds of vegetables. A potion makes a piece special.
+// A cauldron brews potions from two kinds of vegetables. The player pours a potion onto a piece, which becomes a special piece.
+// This costs no move.
 class CauldronBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;
@@ -20,7 +21,8 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    // Must be true when beginUsePhase() is called: the player cannot put the jug back.
+    // Returns true if the potion can be poured onto a piece. Otherwise, do not call beginUsePhase(), because the player cannot
+    // put the jug back.
     bool hasCellToPourOn() const;
     // Gives the jug to the player, who then has to pour the potion. The field must already be locked.
     void beginUsePhase();

@@ -47,7 +47,7 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
 
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // The field stays locked until `finish` runs. TimeoutUtil::clearQueue() must not drop this call.
+    // The field stays locked until `finish` is called. So use OnClear::Keep: TimeoutUtil::clearQueue() must not drop this call.
     const auto finish = [this] {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
         useCompleteCallback_();

@@ -8,13 +8,14 @@ namespace hollyfen {
 
 class SkelCauldronJug;
 
-// A full jug that follows the mouse or finger until the player pours the potion.
+// The full jug that the player has taken from a cauldron. The jug follows the mouse or finger until the potion is poured.
 class CauldronJugCursor : public rt::Sprite {
 public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // `onEffect`: called when the potion has been poured; `onHidden`: called when the jug has disappeared.
+    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured. `onHidden` is called
+    // when the jug has disappeared.
     void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
     std::shared_ptr<SkelCauldronJug> extractJug();
 

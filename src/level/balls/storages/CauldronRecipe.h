@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// A potion's key contains the types of its two vegetables, the lower type first.
+// The potions that a cauldron can brew. The key of a potion contains the types of its two vegetables, the lower type first, for
+// example "2+4".
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";

@@ -38,7 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // At its old `depth`, the basket lies behind snow and swamp.
+    // After the leap, the basket must return to this index. Otherwise, it would hide snow or swamp that appears later in its
+    // cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A basket for one kind of vegetable. A special piece empties the basket unless it is full.
+// A basket that covers one cell and collects one kind of vegetable. If a special piece hits the basket before it is full, all
+// vegetables fall out.
 class MiniBasketBall : public BasketBall {
 public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds

@@ -21,10 +21,10 @@ namespace hollyfen {
 namespace {
 
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
-// Angle of the first topping's sticker while the pizza has not turned.
+// Direction from the pizza's centre to the sticker of the first topping, before the pizza has turned.
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// Number of the cell that the first topping faces at the start, see PizzaPattern.
+// Before the pizza has turned, the first topping is next to the neighbouring cell with this number, see PizzaPattern.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -48,10 +48,10 @@ rt::DisplayPtr layerOf(rt::TexturePtr texture) {
 void PizzaBall::created() {
     StorageBall::created();
     view_->setPosition(SIZE, SIZE);
-    view_->setTouchable(false); // the corners of the rotated pizza reach into neighbouring cells
+    view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>());
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // behind the stickers, so that the steam does not hide them
     view_->add(stickers_);
 }
 
@@ -65,7 +65,8 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// Ends a running rotation immediately. Each sticker then stands upright beside its cell.
+// Ends a running rotation immediately: the pizza gets its final angle, and each sticker stands upright beside the cell that it
+// faces.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());
@@ -79,7 +80,7 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
         sticker.setRotation(0);
     }
-    // A lower sticker would hide the number of the sticker above it.
+    // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
     stickers_->sort([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
@@ -109,7 +110,7 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
     const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
-    // A matched chrysalis (WORM_TRANFORM_2) counts as a butterfly (BallType::WORM).
+    // If the pizza needs a butterfly (BallType::WORM), it accepts a matched chrysalis, which turns into a butterfly.
     const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType;
     if (item >= items().size() || items()[item].ballType != offered) return {};
     return item;
@@ -129,7 +130,7 @@ BubbleActionsPack PizzaBall::collectStorage() {
     return pack;
 }
 
-// The pizza keeps spinning while it flies to the counter.
+// Shows how the pizza is fried. The pizza also starts to spin, and keeps spinning while it flies to the counter.
 void PizzaBall::fry() {
     const auto fried = layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);

@@ -4,12 +4,14 @@
 
 namespace hollyfen {
 
-// A pizza with eight sectors. Each sector accepts pieces only from the cell beside it.
+// A pizza with eight sectors, which turns by one sector after every move. Each sector accepts pieces only from the neighbouring
+// cell that it faces.
 class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    // Turns the pizza clockwise by one sector, unless one of its cells is frozen.
+    // Turns the pizza clockwise by one sector, unless a cell of the pizza is frozen. The rotation counts immediately, although
+    // its animation takes longer.
     void rotate();
     BubbleActionsPack collectStorage() override;
 
@@ -27,7 +29,7 @@ private:
     void fry();
 
     rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam
-    int rotation_ = 0;                             // number of sectors by which the pizza has turned
+    int rotation_ = 0;                             // number of sectors by which the pizza has turned so far
 };
 
 } // namespace hollyfen

@@ -12,9 +12,10 @@ namespace hollyfen {
 
 namespace {
 
-// This bone holds another clip: the cauldron's jug, or the jug's glow.
+// Name of the bone that holds another clip. In the cauldron's skeleton, this bone holds the jug. In the jug's skeleton, it holds
+// the jug's glow.
 constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
-// All other bones and their textures have names that begin with this text.
+// The names of all other bones and of their textures begin with this text.
 const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
 
 struct Coloring {

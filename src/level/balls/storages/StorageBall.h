@@ -8,7 +8,8 @@ namespace hollyfen {
 
 class StorageSticker;
 
-// Base class of baskets, cauldrons and pizzas. Their position is their top left cell.
+// Base class of baskets, cauldrons and pizzas, which collect the pieces that are cleared in neighbouring cells. The position of a
+// storage is its top left cell.
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
@@ -40,12 +41,13 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
-    // Returns the piece's index in items(); nullopt: the piece is not wanted. `from`: the piece's cell.
+    // Returns the index of the entry in items() for which the piece counts; nullopt: the storage does not want the piece. `from`:
+    // the piece's cell.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
-    // Shows a newly collected piece. The parameter is its index in items().
+    // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // Row n of the table is for storages that collect n + 1 kinds of pieces.
+    // Returns the table entry for items()[item]. Row n of the table is for storages that ask for n + 1 kinds of pieces.
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];

@@ -6,10 +6,12 @@ namespace hollyfen {
 
 class StorageBall;
 
-// A piece in one cell of a basket, cauldron or pizza.
+// The piece in one cell of a storage (a basket, cauldron or pizza). It shows nothing, because the storage draws one picture for
+// all its cells.
 class StorageBallPart : public BaseBall {
 public:
-    // The basket, cauldron or pizza; null: removed. A StorageBall points to itself.
+    // The storage to which this part belongs. A StorageBall is also a part and points to itself. Null if the storage has been
+    // removed.
     rt::Weak<StorageBall> storageBall;
     bool isMovable() const override { return false; }
     bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }

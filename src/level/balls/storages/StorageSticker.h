@@ -8,7 +8,7 @@ class Text;
 
 namespace hollyfen {
 
-// A sticker that shows how many pieces a basket, cauldron or pizza still needs.
+// A sticker on a storage, which shows how many pieces of one kind are still missing. The pivot is the centre of the sticker.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
@@ -30,7 +30,7 @@ private:
 
     int type_;
     double size_;
-    bool isPizza_; // true: a topping replaces the check mark
+    bool isPizza_; // true: shows no check mark, because a pizza shows a topping instead
     rt::DisplayPtr sticker_, checkMark_;
     std::shared_ptr<rt::Text> count_; // null on the sticker of a butterfly, which shows no number
 };

@@ -36,7 +36,7 @@ void BossIntroDialog::onHideCompleteHandler() {
 }
 
 void BossIntroDialog::destruct() {
-    // While this flag is true, the map does not open any other level.
+    // If the dialog is destroyed before it has appeared, clear the flag here. Otherwise, the map would not open any other level.
     if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
     SingleDialog::destruct();
 }

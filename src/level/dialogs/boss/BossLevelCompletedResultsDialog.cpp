@@ -41,7 +41,7 @@ void BossLevelCompletedResultsDialog::onShare() {
 }
 
 void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
-    // Report the win now if the dialog was closed while it was sliding in.
+    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
     if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
     EndGameDialogManager::waitForAnswer();

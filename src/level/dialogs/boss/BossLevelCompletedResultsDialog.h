@@ -10,7 +10,8 @@ class Game;
 // Shows the results of a won boss level. The dialog opens on the map.
 class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    // Called once: shortly after the dialog has opened, or when the player has closed it early.
+    // Called once, shortly after the dialog has slid in. If the player closes the dialog while it is sliding in, called when the
+    // dialog has closed.
     std::function<void()> onComplete;
     void showAtEnd(int endCode, const std::shared_ptr<Game>& record);
 

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Offers extra moves for a lost boss level. The player cannot ask friends for moves.
+// Offers extra moves when the player has lost a boss level. Unlike in LevelFailedLastChanceDialog, the player cannot ask a friend
+// for moves.
 class BossLevelFailedLastChanceDialog : public SingleDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     void showResults(int endCode, const std::shared_ptr<Game>& record);

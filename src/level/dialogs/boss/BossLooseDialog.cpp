@@ -47,7 +47,7 @@ void BossLooseDialog::onCloseTriggeredHandler() {
 }
 
 void BossLooseDialog::onHideCompleteHandler() {
-    runOnce(onComplete); // not called yet if the dialog was closed early
+    runOnce(onComplete); // has not been called yet if the player closed the dialog while it was sliding in
     runOnce(onClose);
     Dialog::onHideCompleteHandler();
 }

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 class Game;
 
-// Opens when the player has lost or left a boss level.
+// Opens when the player has lost or left a boss level. The player can try the level again or return to the map.
 class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
     std::shared_ptr<Game> game;

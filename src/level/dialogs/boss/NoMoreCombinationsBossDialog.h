@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Opens when a boss level has ended because no move is possible.
+// Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map.
 class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }

@@ -18,7 +18,7 @@
 namespace hollyfen {
 namespace {
 
-// A choice in this dialog. Its index in `options` is the extra damage.
+// A choice in this dialog. The index of an option in the array below is the extra damage.
 struct Option {
     const char* descriptionKey;
     int item, priceWithoutItem;
@@ -48,7 +48,8 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             LevelNavigation::openLevel(Connection::levelData);
         });
-        // startLevel() does nothing if startLevelBeenCalled is still true from the last level.
+        // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of
+        // the previous level was not reported.
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(rt::Value::record());
     } else {
@@ -73,14 +74,14 @@ void SelectBossDamage::fill() {
     showTerms();
 }
 
-// Also called while the dialog is open: a sale or the VIP subscription may end.
+// Shows the current prices. Also called while the dialog is open, because a sale or the player's VIP subscription may end.
 void SelectBossDamage::showTerms() {
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
         const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
         setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
-    // Players with the VIP subscription always get +1 damage.
+    // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
     enableButtons(enabled_);
 }

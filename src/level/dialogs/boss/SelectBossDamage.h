@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Lets the player choose the extra damage of each collected vegetable in a boss level.
+// Opens before a boss level starts. The player chooses how much extra damage each collected vegetable does to the boss.
 class SelectBossDamage : public SingleDialog<SelectBossDamage> {
 public:
     static void showSelectBossDamage() { getInstance().show(); }

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 struct QuestConditionsData;
 
-// Shows one target of a level: the item and the number to collect.
+// Shows one target of a level: a picture of the item, and how many of these items the player must collect.
 class QuestCondition : public Container {
 public:
     virtual void setData(const QuestConditionsData& data); // must be called only once
@@ -15,7 +15,7 @@ protected:
     std::string parseUIClass() const override { return "QuestConditionMobile"; }
 };
 
-// Shows one target of an ended level: the collected number, or that the target is met.
+// Shows one target when the level has ended: how many items the player has collected, or that the target is met.
 class QuestConditionCollected : public QuestCondition {
 public:
     void setData(const QuestConditionsData& data) override;

@@ -17,7 +17,7 @@ class QuestConditionsStat {
 public:
     QuestConditionsStat() = delete;
     // Returns the targets that have a picture, in the order in which the level displays them.
-    // `collected`: a list of records {id, count}; `id` is the key of a target.
+    // `collected`: a list of records {id, count}. `id` is the key of a target.
     static std::vector<QuestConditionsData> getConditionsDataList(const rt::Value& level, const rt::Value& collected = {});
 };
 

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Settings for making levels easier. At present, the game never calls parse(): `enable` stays false.
+// Settings that decide when a level becomes easier. At present, nothing loads them with parse(), so `enable` stays false.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {
@@ -16,7 +16,7 @@ struct EasementData {
     static inline bool enable = false;
     static inline bool change = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    // Scores at which the phases START and MIDDLE of EasementManager end; at least two if `enable` is true.
+    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `enable` is true.
     static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values

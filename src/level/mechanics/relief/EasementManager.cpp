@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
-constexpr double favouredWeight = 2; // types with this weight do not become more frequent
+constexpr double favouredWeight = 2; // a type of piece that already has this weight does not become more frequent
 constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
 bool isNeeded(const RequiredItemVO& item) {
@@ -75,7 +75,8 @@ void EasementManager::getPercent(rt::Event& event) {
     }
 }
 
-// First come types that the level's targets need, then melon and tomato, then random types.
+// Chooses the types of pieces that will fall more often: first types that the level's targets still need, then melon and tomato,
+// then random types.
 std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
     std::vector<int> chosen, others;
     for (const RequiredItemVO& item : levelTargets().elements())
@@ -84,7 +85,7 @@ std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
     for (const int kind : {BallType::MELON, BallType::TOMATO})
         if (std::erase(others, kind) > 0 && chosen.size() < count && !std::ranges::count(chosen, kind)) chosen.push_back(kind);
     while (chosen.size() < count && !others.empty()) {
-        // The last type in `others` is only chosen if no other type is left.
+        // The last type in `others` is never chosen, unless it is the only type.
         const auto drawn = others.begin() + int(rt::gameplayRandom().unit() * double(others.size() - 1));
         chosen.push_back(*drawn);
         others.erase(drawn);

@@ -12,8 +12,8 @@ class Game;
 // more often.
 class EasementManager : public LevelPart {
 public:
-    // The phase depends on the player's score in the level.
-    // Its value is the number of piece types that fall more often.
+    // The phase depends on the player's score in the level. The value of each phase is also the number of piece types that fall
+    // more often.
     enum Phase { START = 1, MIDDLE, FINAL };
 
     static EasementManager& instanse() { return levelPart<EasementManager>(); }
