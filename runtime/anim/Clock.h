@@ -39,7 +39,8 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Adds a property that the tween changes to the value `end`. `key` is only needed for endOf() and setEnd().
+    // Adds a property that the tween changes to the value `end`. `key` is an optional address by which endOf() and setEnd() find
+    // the property.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end); // `field` must be a member of the target
     // The functions from x() to height() require that the target is a display object.
@@ -60,8 +61,8 @@ public:
     // runs.
     Tween& repeat(int legs, double pause = 0);
     Tween& reverse(bool on = true); // every second run goes back from the end values to the start values
-    // No callback runs after the tween's target has ended. If you pass an owner to onComplete(), the callback also does not run
-    // after this owner has ended.
+    // No callback is called after the tween's target was destroyed or disposed of. If you pass an owner to onComplete(), the
+    // callback is also not called after this owner was destroyed or disposed of.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
     Tween& onComplete(std::function<void()> call);
@@ -69,14 +70,14 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double share() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of the property that was added with `to(field, end)`, or with `&field` as the `key`.
+    // Returns the end value of the property that was added with `to(field, end)` or with `to(get, set, end, &field)`.
     double endOf(const double& field) const;
     void setEnd(const double& field, double end);  // also allowed while the tween runs
     void setEnd(std::size_t property, double end); // the property that was added first has the index 0
     // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
     // to the clock again.
     void restart(double seconds, Ease ease);
-    Owner* target() const; // null after the target has ended
+    Owner* target() const; // null if the target was destroyed or disposed of
 
     void advance(Ticks time) override;
     bool finished() const override { return finished_; }
@@ -139,8 +140,8 @@ private:
     bool finished_ = false;
 };
 
-// Advances tweens, delayed calls, animations and nested clocks. Removing a nested clock pauses its items. An item does not move
-// in the game step in which it was added.
+// Advances its items: tweens, delayed calls, animations and nested clocks. An item is advanced for the first time in the game
+// step after the one in which it was added. Removing a nested clock pauses the items of the nested clock.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();

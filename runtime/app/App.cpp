@@ -156,7 +156,8 @@ bool App::startGraphics() {
 // arguments and returns false.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
-        // Must be called before lockStorage(), which may not detect another process that runs in a sandbox.
+        // First try to reach a running game through its socket. lockStorage() alone is not enough, because it cannot always
+        // detect a game that runs in a sandbox.
         passedToRunningGame_ = InstanceSocket::ring(storage().root(), options_.arguments);
         if (passedToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
@@ -255,7 +256,8 @@ int App::run() {
             // requests before each step.
             unseen -= frame;
             owed += frame;
-            // While the window has the keyboard focus, wait only briefly for results, so that the next frame is not delayed.
+            // While the window has the keyboard focus, wait only briefly for the results of requests, so that the next frame is
+            // not delayed.
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
@@ -266,8 +268,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // A slow buffer swap delays many steps. The main loop runs `mostStepsAtOnce` of them immediately. `unseen` is the
-            // duration of the remaining steps.
+            // After a slow buffer swap, many game steps are overdue. The main loop runs `mostStepsAtOnce` of them immediately.
+            // `unseen` is the duration of the other steps, which run one by one before the next frame is drawn.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -12,15 +12,15 @@ class InstanceSocket {
 public:
     using Arguments = std::vector<std::string>;
 
-    // For the process that runs the game: creates the socket in `folder`. If this fails, logs a warning, and answer() never
-    // returns arguments.
+    // For the running game: creates the socket in `folder`, through which new processes send their arguments. If this fails, logs
+    // a warning, and the game never learns about new processes.
     explicit InstanceSocket(const std::string& folder);
     InstanceSocket(const InstanceSocket&) = delete;
     InstanceSocket& operator=(const InstanceSocket&) = delete;
     ~InstanceSocket();
 
-    // For the process that runs the game: returns the arguments of a new process; nullopt: there is no new process. Does not
-    // block.
+    // For the running game: if the player has started the program again, returns the arguments of this second process, otherwise
+    // nullopt. Does not block.
     std::optional<Arguments> answer();
     // For a new process: sends `arguments` to the process that runs the game. Returns true if that process has received them.
     static bool ring(const std::string& folder, const Arguments& arguments);

@@ -20,7 +20,9 @@ public:
     bool number_integer(number_integer_t value) override { return addWhole(value); }
     bool number_unsigned(number_unsigned_t value) override { return addWhole(value); }
     bool number_float(number_float_t value, const string_t& text) override {
-        const bool isWhole = text.find_first_of(".eE") == text.npos; // true: an integer that does not fit into 64 bits
+        // The parser also calls this function for integers that do not fit into 64 bits. They are stored as text, so that no
+        // digit is lost.
+        const bool isWhole = text.find_first_of(".eE") == text.npos;
         return isWhole ? add(text) : add(value);
     }
     bool string(string_t& value) override { return add(std::move(value)); }

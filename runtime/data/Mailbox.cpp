@@ -16,7 +16,9 @@ std::mutex mutex;
 std::condition_variable answered;
 std::vector<std::function<void()>> letters;
 int expected = 0;
-bool hasAnswer = false; // true if `letters` contains a function from post(), not only from report()
+// True if `letters` contains a function from post(). Functions from report() do not count, because awaitNext() does not wait for
+// progress and log messages.
+bool hasAnswer = false;
 
 std::vector<std::function<void()>> takeAll() {
     const std::lock_guard lock(mutex);

@@ -13,7 +13,7 @@ void report(std::function<void()> letter); // like post(), but without expect();
 // Returns true while a call of post() is still expected, or while a posted function waits for deliver().
 bool waiting();
 void awaitAll();                    // blocks until post() was called for every expect()
-void awaitNext(double realSeconds); // blocks until a posted function waits for deliver(), or until the timeout
+void awaitNext(double realSeconds); // blocks until post() has added a function for deliver() to call, or until the timeout
 void deliver();                     // for the main loop: calls all posted functions and catches their exceptions
 void clear();                       // for shutDown(): drops all posted functions without calling them
 

@@ -35,7 +35,7 @@ public:
     OwnerRef ref() const { return OwnerRef(life_); }
 
 protected:
-    void end() { *life_ = false; } // for owners that end before they are destroyed
+    void end() { *life_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
 
 private:
     std::shared_ptr<bool> life_;

@@ -34,7 +34,8 @@ double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
 
 int Random::below(int count) {
     if (count < 1) return 0;
-    // Use only random numbers below a multiple of `count`. Otherwise, small results would be more likely than large ones.
+    // Use only random numbers below `fair`, the largest multiple of `count` that is not above 2^32. Otherwise, small results
+    // would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t fair = range - range % std::uint64_t(count);
     std::uint64_t drawn = bits() >> 32;

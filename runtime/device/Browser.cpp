@@ -70,7 +70,7 @@ public:
     }
     void stop() override {}
     void back() override {
-        if (canGoBack()) history_.pop_back(); // the player's browser still shows the same page
+        if (canGoBack()) history_.pop_back(); // only changes the history: the game cannot make the browser go back
     }
     bool canGoBack() const override { return history_.size() > 1; }
     std::string location() const override { return history_.empty() ? std::string() : history_.back(); }

@@ -14,7 +14,8 @@
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-// Logs a request that the X server has rejected. Uses the mailbox, because Xlib may call this function on any thread.
+// Logs a request that the X server has rejected. Xlib may call this function on any thread, so the warning is passed to the
+// game's main thread, which writes the log.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
     // Xlib does not allow this function to send requests to the server.
     char request[128], reason[128];

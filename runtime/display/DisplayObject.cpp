@@ -176,8 +176,8 @@ void DisplayObject::tellAdded() {
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // Skip the node if an earlier handler has removed it. If the handler has also added the node again, the node has already
-        // received the event.
+        // Skip the node if an earlier handler has removed it. Also skip the node if a handler has removed it and added it again:
+        // in that case, the node has already received the event.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
         node->staged_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

@@ -18,14 +18,14 @@ public:
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
-    // Letters are made bolder by a line along their edge. The gap to keep between the dot and the stem of an "i" is this many
-    // times the line's width.
+    // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
+    // "i", the gap is kept `apart` times as wide as the line.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
     // - stroke: width of the line along the letter's edge, in pixels
-    // - weight: the part of `stroke` that makes the letter bolder; the rest is an outline
+    // - weight: how many pixels of `stroke` make the letter itself bolder; the other pixels form an outline around the letter
     // - phase: the letter's position within a pixel, from 0 to `phases` - 1
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 

@@ -148,8 +148,8 @@ Rect Text::localBounds() const {
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;
-    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, check only the box, which saves laying out the
-    // lines.
+    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, the text lies within its box. Check only this
+    // box then, because textBounds() would first have to lay out the lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);

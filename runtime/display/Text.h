@@ -34,8 +34,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // Colour gradient of a glow or shadow: the position, colour and alpha of each stop. Position 0 is the outer edge, 1 is the
-    // strongest part. Empty: no gradient.
+    // Colour gradient of a glow or shadow: the position, colour and alpha of each stop. Position 0 is where the effect fades out,
+    // position 1 is where it is strongest. Empty: the whole effect has the colour `color`.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
@@ -64,7 +64,7 @@ public:
     Rect textBounds() const; // bounds of the text's lines, relative to the box
     bool fits() const;       // false if letters extend beyond the box
 
-    Rect localBounds() const override; // the box; GrowBoth and GrowHeight adapt it to the text
+    Rect localBounds() const override; // the text's box; with TextFit::GrowBoth and GrowHeight, the box adapts to the text
     void paint(Painter& painter) const override;
 
 private:

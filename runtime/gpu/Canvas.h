@@ -98,7 +98,7 @@ private:
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far}; // bounds of all quads
-        Box cover;                       // the largest opaque rectangle in a single quad; it hides everything behind it
+        Box cover;                       // the largest opaque rectangle that one quad alone covers; it hides everything behind it
         std::size_t coveredBy = 0;       // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
@@ -116,7 +116,7 @@ private:
         int width, height;
         bool used;
         int idle;
-        std::uint64_t look; // hash of the target's contents
+        std::uint64_t look; // hash of everything that was drawn into `texture`
     };
     using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
 
@@ -147,7 +147,7 @@ private:
     Gpu& gpu_;
     State state_;
     Pass* pass_ = nullptr;
-    std::vector<Pass> passes_; // finished passes, in the order in which they must run
+    std::vector<Pass> passes_; // completely recorded passes, in the order in which they will be drawn
     std::vector<Effect> effects_;
     std::vector<std::unique_ptr<Spare>> spares_;
     std::vector<std::shared_ptr<Texture::Storage>> captured_; // textures from capture(), kept alive until they are drawn

@@ -11,7 +11,7 @@ namespace rt {
 
 namespace {
 
-// At most `mostParts` separate parts of the target are drawn again. Each additional part takes as much time as drawing
+// At most `mostParts` separate parts of the target are drawn again. Each part costs some extra time, about as much as drawing
 // `pixelsOfAPart` pixels.
 constexpr std::size_t mostParts = 8;
 constexpr double pixelsOfAPart = 64 * 64;
@@ -69,7 +69,9 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     }
 
     // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
-    std::vector<std::size_t> ends, previous(now.size(), none); // ends[n]: the last quad of a sequence with n + 1 quads
+    // `ends[n]` is the last quad of the best increasing sequence of n + 1 quads found so far. The best sequence is the one that
+    // ends with the smallest `origin`.
+    std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
         const auto place = std::ranges::lower_bound(ends, origin[i], {}, [&](std::size_t end) { return origin[end]; });
@@ -140,7 +142,7 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
-            // Include the visible part of the quad, so that a change of the clip rectangle is noticed.
+            // The hash also covers the visible part of the quad, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixed(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);

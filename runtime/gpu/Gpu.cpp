@@ -29,7 +29,9 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
 
 // Returns a picture of half the size. Each new pixel is the average of four old pixels.
 std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
-    constexpr std::uint32_t even = 0xff00ff, round = 0x20002; // two colour channels are added at once, to save time
+    // `even` selects two of the four colour channels, so that both can be added at once. `round` is added to round both averages
+    // to the nearest whole number.
+    constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
     const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
     std::vector<std::uint32_t> half(std::size_t(w) * std::size_t(h));
     for (int y = 0; y < h; ++y) {
@@ -387,7 +389,8 @@ Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    // OpenGL returns pixels with red first. redFirst() swaps red and blue, so it also converts them back.
+    // OpenGL returns pixels with red first, but a Bitmap stores blue first. redFirst() swaps red and blue, so it works in both
+    // directions.
     const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;

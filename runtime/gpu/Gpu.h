@@ -40,8 +40,8 @@ public:
     static void prepareWindow();
 
     void loseContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the textures
-    // Writes the pixels of all textures again, with the actions set by Texture::onRestore. If `onlyDrawn` is true, skips textures
-    // into which nothing was drawn.
+    // Writes the pixels of all textures again, by calling the functions that were passed to Texture::onRestore. If `onlyDrawn` is
+    // true, restores only the textures that the game has drawn into.
     void restoreTextures(bool onlyDrawn = false);
     std::pair<int, int> windowSize() const;
     // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled, because

@@ -28,8 +28,8 @@ public:
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
-    // - frame: the region's size before its transparent margins were trimmed; x and y are the negative widths of the left and top
-    //   margins
+    // - frame: the region's size before its transparent margins were trimmed. x is minus the width of the trimmed left margin,
+    //   y is minus the height of the trimmed top margin.
     // - density: the region's resolution, as a multiple of the whole texture's resolution
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).

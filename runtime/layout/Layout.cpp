@@ -205,8 +205,8 @@ private:
         return true;
     }
 
-    // Reads a text with its box. If the drawing scales the text, the font size is changed instead, so that the child needs no
-    // scale.
+    // Reads a text and the rectangle that is its box. If the SVG file scales the text, multiplies the font size by this scale, so
+    // that `child` itself needs no scale.
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";

@@ -254,8 +254,8 @@ private:
         return area;
     }
 
-    // Returns the bounds of an element's content. `place` converts the element's inner coordinates to those of the returned
-    // rectangle.
+    // Returns the bounds of an element's content. `place` converts the coordinates inside the element to the coordinate system of
+    // the result.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)

@@ -264,7 +264,8 @@ private:
         }
     }
 
-    // Replaces a <use> element with a copy of the element to which it refers, because this drawing may not contain that element.
+    // Replaces a <use> element with a copy of the element to which it refers, because that element may be missing from this
+    // drawing.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
@@ -308,7 +309,7 @@ private:
     bool ready_;
     bool drawn_ = false;       // true if the current SVG document has visible content
     int solid_ = 0;            // above 0 inside an element that must not be divided between two SVG documents
-    int copies_ = 0;           // above 0 inside the copy of an element for <use>; ids are omitted there, so that they stay unique
+    int copies_ = 0;           // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
     int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 

@@ -10,8 +10,8 @@
 
 namespace rt::svg {
 
-// One frame of a layout, ready to be drawn. Includes the content of all linked files, because renderers do not follow links in a
-// linked file.
+// One frame of a layout, ready to be drawn. Includes the content of all linked files, because an SVG renderer ignores the links
+// inside a file that is itself linked.
 class Drawing {
 public:
     // If `ready` is true, the drawing uses the pictures that the asset compiler has rendered. If `ready` is false, it consists
@@ -19,7 +19,8 @@ public:
     Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
-    std::string svg() const; // returns the drawing as an SVG document; only allowed if `ready` was false
+    // Returns the drawing as an SVG document. Only allowed if the constructor was called with `ready` = false.
+    std::string svg() const;
 
     // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
     // `name`.

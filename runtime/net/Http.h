@@ -48,8 +48,8 @@ enum class Network { Off, Loopback, All };
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // Called while the response arrives. `total` is 0 if the response's size is unknown. Requests that are never retried also
-    // report 0 bytes just before they are sent.
+    // Called while the response arrives. `total` is 0 if the response's size is unknown. For a request that is never retried,
+    // this function is also called with `received` = 0 just before the request is sent.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
@@ -61,7 +61,7 @@ public:
         return send(std::move(request), owner, std::move(done));
     }
     virtual void cancel(RequestId& id) = 0;       // also sets `id` to 0
-    virtual bool busy() const = 0;                // true if a request is pending and its owner has not ended
+    virtual bool busy() const = 0;                // true if a request is pending and its owner is still alive
     virtual void setNetwork(Network network) = 0; // Network::Off also makes pending requests fail
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };

@@ -215,7 +215,9 @@ private:
 
 Transfers::Transfers(Listener listener)
     : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
-#if CURL_AT_LEAST_VERSION(8, 20, 0) // newer versions ignore CURLOPT_QUICK_EXIT
+    // Since version 8.20, libcurl ignores CURLOPT_QUICK_EXIT, which is set for each transfer. CURLMOPT_QUICK_EXIT replaces it and
+    // is set once for all transfers.
+#if CURL_AT_LEAST_VERSION(8, 20, 0)
     curl_multi_setopt(multi_, CURLMOPT_QUICK_EXIT, 1L);
 #endif
     thread_ = std::thread([this] { work(); });

@@ -30,8 +30,9 @@ struct Armature::Pose {
     Ticks elapsed = 0;         // time since the start of the current repetition
     Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
-    int run = 0;               // number of play() calls; shows whether a listener has started another state
-    bool missing = false;      // true if play() was called with a state that does not exist; only COMPLETE is sent
+    // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
+    int run = 0;
+    bool missing = false; // true if play() was called with a state that does not exist; only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)

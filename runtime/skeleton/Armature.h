@@ -85,6 +85,6 @@ private:
     bool playing_ = false;
 };
 
-Clock& armatureClock(); // the common clock of all armatures, nested in the global clock
+Clock& armatureClock(); // the common clock of all armatures; the global clock advances it
 
 } // namespace rt

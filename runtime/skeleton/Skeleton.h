@@ -36,9 +36,9 @@ struct Armature::Rig {
         Ticks length = 0;
         int times = 1; // number of repetitions; 0: endless
         double fadeIn = 0;
-        std::map<int, std::vector<Key>> tracks; // the keys of each bone, by the bone's index
-        // The states that nested armatures play, by the bone's index. A nested armature without an entry plays the state that has
-        // the same name as this state.
+        std::map<int, std::vector<Key>> tracks; // the keyframes of each bone, by the bone's index
+        // Maps the index of a bone with a nested armature to the state that the nested armature plays. If a bone is not in this
+        // map, its nested armature plays the state that has the same name as this state.
         std::map<int, std::string> nestedStates;
     };
 

@@ -117,7 +117,7 @@ public:
     bool fades() const { return fades_; }
 
 private:
-    // Plays the sound effect at one index of Wishes::effects. Uses two SDL_mixer channels in turn, so that the previous effect
+    // The state of one element of Wishes::effects. Each element uses two SDL_mixer channels in turn, so that the previous effect
     // can fade out while the next effect starts.
     struct Place {
         Channel heard = 0; // the id that Sound::play() has returned for the last effect

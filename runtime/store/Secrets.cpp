@@ -36,7 +36,8 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// False if a test or the test driver has set its own folder. Secrets are then only saved in a file in that folder.
+// False if a test or the test driver has replaced the folder for the player's data. Secrets are then saved only in a file in the
+// replacement folder, not in the system's credential store.
 bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {

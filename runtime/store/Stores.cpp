@@ -113,7 +113,7 @@ public:
     // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
     // again, for two reasons:
     // - The first write after the move is slow. It would otherwise delay the next flush.
-    // - If the disk has too little space for the next flush, sync() already fails.
+    // - If the disk is too full for the next flush, sync() already returns false, so the problem is noticed early.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -148,8 +148,8 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // Milliseconds to wait if the database is locked. Each flush tries to open the database again, so only the first attempt
-        // waits.
+        // Milliseconds to wait if another program has locked the database. Only the first attempt to open the database waits.
+        // Later attempts are part of each flush and must not delay the game.
         const int timeout = std::exchange(locked_, false) ? 0 : 500;
         // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
         // progress even from a full disk.
@@ -323,8 +323,8 @@ private:
         bool loaded = false, damaged = false;
     };
 
-    // Adds the saved data to a record. If loading has failed before, the game may have added members since then. Saved values
-    // replace members with the same name.
+    // Copies the saved values into the record in memory. Other values that the game has already set in this record are kept. If
+    // both have a value with the same name, the saved value wins.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;

@@ -17,9 +17,9 @@ public:
     virtual bool sync() = 0;                       // like flush(), but also waits until the data is safe from a power cut
     enum class FlushError { FullDisk, Locked, ReadOnly };
     virtual FlushError flushError() const = 0; // the reason why the last call of flush() has failed
-    // Tells why the saved data of an opened record is missing.
+    // Tells why an opened record does not contain its saved data.
     // - Damaged: the damaged data is kept as a backup.
-    // - Locked: usually, another program has locked the data. The next successful flush loads the data.
+    // - Locked: usually, another program has locked the data. The next successful flush() first loads the data, then saves it.
     enum class LoadError { None, Damaged, Locked };
     virtual LoadError loadErrorOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data
