@@ -43,7 +43,8 @@ rt::HttpRequest Connection::Command::write() {
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
-    // Until the server answers, the server's data can be `keptBefore_` or `known_`. So store both.
+    // Until the server answers, it is unknown whether the server still has its old data (`keptBefore_`) or already the uploaded
+    // data (`known_`). So store both in the save.
     if (step_ == Step::SendSave || isGuest()) keptBefore_.combinedWith(known_).writeTo(save);
     SaveTransaction::write();
     localAnswersBefore_ = localAnswers;
@@ -89,7 +90,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // Do not send the command "up" again. The game has already sent it to ask for the player's data or to upload the save.
+    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The
+    // command "up" can end earlier, because the steps before `Execute` have already sent "up".
     if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
         if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -107,8 +109,8 @@ bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // Do not compare the answer with a temporary save (see `TemporarySave`), because the lists in such a save do not come from
-    // the account.
+    // `check` removes an empty list from the answer if the same list in the save contains progress. Do not pass a temporary save
+    // (see `TemporarySave`) to `check`, because the account itself may have no progress yet.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
@@ -148,8 +150,8 @@ KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken)
     if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // Saves of older versions of the game do not contain the server's data. So assume the lowest possible amounts. The player
-    // then gets too much rather than too little.
+    // Saves of older versions of the game do not tell which data the server has. So assume that the server has the lowest
+    // possible amounts of gold, lives and boosters. If this is wrong, the player gets too much rather than too little.
     return KnownSave(save).after(news).combinedWith(KnownSave(save)).least();
 }
 
@@ -173,13 +175,13 @@ void Connection::Command::fail() {
     const SaveTransaction together;
     if (ServerLoader::getInstance().isUnsent()) restoreKnownState();
     end(outcome_.failed);
-    // The server may have carried out the command, so the next command must first ask for the server's data. A login changes
-    // nothing on the server.
+    // The server may have carried out the command, so the next command must first ask for the server's data. This is not needed
+    // after a login, because a login changes nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, a callback of the command. If `call` makes the command's changes in the save itself, the server may have made
-// them too. So stores both possible versions of the server's data.
+// Calls `call`, a callback of the command. Without a usable answer from the server, the callback may make the command's changes
+// in the save itself. The server may have made these changes too. So stores both possible versions of the server's data.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -192,8 +194,8 @@ void Connection::Command::end(const std::function<void()>& call) {
         // data.
         KnownSave::removeFrom(save);
     } else {
-        // The server may have taken the price. `afterChange` subtracts the price only if the callback has subtracted it from the
-        // save. Otherwise, `afterTaking` must subtract it.
+        // `taken` must be the server's data after the player has paid. If the callback has already subtracted the price from the
+        // save, `afterChange` also subtracts it from the server's data. Otherwise `afterTaking` must subtract the price.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         // Store both possible versions of the server's data: without the command and with the command.

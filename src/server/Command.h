@@ -27,8 +27,8 @@ struct Connection::Command {
     // request.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Must be called for each answer without the player's data. Returns true from the third such answer in a row. The game must
-    // then upload the save without knowing the server's data.
+    // Must be called for each answer that lacks the player's data. Returns true from the third such answer in a row. The game
+    // must then stop asking for the server's data, and upload the save.
     static bool countSilentAnswer();
     bool mustEnd() const { return bool(outcome_.failed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
@@ -43,7 +43,7 @@ private:
     // whole save.
     enum class Step {
         None,
-        Ask,      // sends the command "up" to get the player's data, which the game merges with the save
+        Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save
         SendSave, // sends the command "up" to upload the merged save
         Execute   // sends the actual command
     };
@@ -62,12 +62,13 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data on the server just before the last request. If this request uploads the save, the uploaded data. Empty:
-    // this data is unknown.
+    // The player's data that the server had just before the last request. If the last request uploads the save, this is the
+    // uploaded data. Empty if the server's data is unknown.
     KnownSave known_;
-    // The content of the save's member `known_to_server` before the last request was written.
+    // The value of the save's member `known_to_server` just before the last request was created.
     KnownSave keptBefore_;
-    // The value of `localAnswers` when the last request was written.
+    // The value of `localAnswers` when the last request was created. If `localAnswers` has increased since then, the game has
+    // changed a save without asking the server.
     int localAnswersBefore_ = 0;
 };
 

@@ -60,13 +60,13 @@ public:
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
     static rt::Value load(const std::string& network = {});
-    // Copies the members of `record` into the save, and returns false. If `record` contains fewer won levels than the save,
-    // copies nothing and returns true.
+    // Copies the members of `record` into the save. Returns true if `record` was rejected because it contains fewer won levels
+    // than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
-    // Returns the id of the save's owner. For a guest, this is the player's id at the device's game services. Empty: the save has
-    // no owner yet.
+    // Returns the id of the account to which the save belongs. For a guest, this is the account with which the player has signed
+    // in to the device's game services. Returns an empty text if the save has no owner yet.
     static std::string ownerOf(const std::string& network = {});
     // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
     // device has no such save.
@@ -99,7 +99,8 @@ public:
     // -- Connection_answer.cpp
 
     // Applies a server's answer to the player's save and to the game. Returns an absent value if the answer was not applied.
-    // The function changes `answer`. So pass a copy if `answer` contains parts of a save.
+    // Copies of an rt::Value share their data, so this function also changes the caller's `answer`. If `answer` contains parts of
+    // a save, pass `answer.copy()`.
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
@@ -112,7 +113,7 @@ public:
 
     // -- Connection_auth.cpp
 
-    // Applies the win and the gold changes that the server did not confirm during the previous run of the game.
+    // Applies a level win and gold changes that the server did not confirm before the game was closed.
     static void finishLastRun();
     // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
     // successful login dispatches AUTH_OK.
@@ -204,13 +205,14 @@ public:
 
     // -- Connection_items.cpp
 
-    // Takes a used booster from the player's save, and reports this to the server. `callback` gets false if the server has
+    // Removes a used booster from the player's save, and reports the use to the server. `callback` gets false if the server has
     // refused the report.
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a waiting tap on a booster. Called when the use of the previous booster has been reported to the server.
+    // Handles a tap on a booster that was postponed because the use of the previous booster was still being reported to the
+    // server. Called when this report has ended.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
@@ -270,8 +272,9 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Binds the guest's save to the player's account at the device's game services. Must be called right after the sign-in.
-    // Otherwise the next upload would bind the save, possibly during a purchase.
+    // Assigns the guest's save to the account with which the player has signed in to the device's game services. Must be called
+    // right after this sign-in. Otherwise the next upload would assign the save, and might open another guest's save during a
+    // purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -328,15 +331,16 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Stores in `save` which data the server has. Must be called before each change to `save` that is made without the server.
+    // Stores a copy of the server's data in `save`. Must be called before the game changes `save` without asking the server, so
+    // that the game can later find the changes that the server does not know.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies an answer that must contain the members `changed`. If one of these members is missing, ignores all of them
-    // and returns false. The caller must then change the save without the server.
+    // Applies an answer that must contain all members listed in `changed`. If one of them is missing, ignores all of them and
+    // returns false. The caller must then make the expected changes in the save itself.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
-    // Applies the answer to a login. Takes missing data about the player from the save, so that the previous account's data does
-    // not stay in memory.
+    // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
+    // the previous account's data would stay in memory.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
@@ -370,8 +374,8 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which applies a change from the previous run of the game. Also stores in the save that the server may
-    // already have made this change.
+    // Calls `change`, which applies a change from the previous run of the game. The server may already have made the same change,
+    // so also stores this possibility in the save.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
@@ -382,7 +386,8 @@ private:
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
-    // Uploads the guest's save. Does nothing if the player is not a guest, or if `network` is a social network.
+    // Must be called after the game has changed the save of `network` without asking the server. Uploads this save if it is the
+    // guest's save and the player is still a guest.
     static void uploadGuest(const std::string& network);
     // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
     static void uploadGuestIfOutdated();
@@ -399,13 +404,15 @@ private:
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 
-    // The last value of `instance` in an answer of the game server. The game sends this value back with every command.
+    // The number that the game server has last sent as the member `instance` of an answer. The game sends this number back with
+    // every command.
     static inline int instance_key = 0;
     static inline int localAnswers = 0; // number of changes to saves that this run of the game has made without the server
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedUses;
 
-    // `parseResponse` calls each of these callbacks when it applies the answer for which the callback is waiting.
+    // Each of these callbacks waits for a certain kind of answer from the server. `parseResponse` calls the callback when it
+    // applies such an answer.
     static inline OwnedCall<> openGiftCall_, topMinerCallback_, callback_, openNYGiftCall_;
     static inline OwnedCall<bool> useViralHelpCall_;
     static inline OwnedCall<const rt::Value&> onJammedCallback_;

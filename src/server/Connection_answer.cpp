@@ -229,8 +229,8 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// Applies the members of the answer that open something on the screen or that need the player's new data. Must be called after
-// `applyState`.
+// Applies the parts of the server's answer that open a dialog or need the player's new data. Must be called after `applyState`,
+// which applies the player's new data.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},

@@ -28,8 +28,8 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int correction = 60;
-// If the device's clock is set back by more than `longestTrick`, the game assumes an accident, not cheating. After
-// `trustedAfter`, the game accepts the new time.
+// However, if the clock is set back by more than `longestTrick`, the game assumes that the clock is wrong by accident. If the
+// clock is still behind after `trustedAfter`, the game accepts the new time.
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstRelease = 1'500'000'000;
@@ -162,7 +162,8 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && TemporarySave::is(load())) NetworkChecker::showNoAccount();
-    // Set `loginEndedOn` last. Otherwise, a command sent by a listener of AUTH_OK would start the failed login again.
+    // AUTH_OK is dispatched even if the login has failed, and its listeners may send commands. So set `loginEndedOn` only after
+    // AUTH_OK. Otherwise `sendCommand` would immediately repeat the failed login.
     TemporarySave::loginEndedOn = network;
 }
 
@@ -226,7 +227,8 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        checkSocNetLost(); // must be called before a booster is added without the game server
+        // The server does not know about this free booster. So store a copy of the server's data before the booster is added.
+        checkSocNetLost();
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));

@@ -59,8 +59,9 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler that applies the server's answer. `slot` contains the callback only while this answer is applied, so that no
-// other answer can call the callback.
+// Returns a handler that applies the server's answer. `parseResponse` calls the callback that is stored in `slot`. So the handler
+// stores `callback` in `slot` only while it applies its own answer. Otherwise the answer to another command could call
+// `callback`.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -86,7 +87,7 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
         // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
-        // requests also reach all friends as mail in the game.
+        // requests do not need this, because all friends also get these requests as mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else

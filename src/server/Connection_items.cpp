@@ -17,7 +17,7 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> questsOnTheirWay; // valid while the latest command with the quests is in the queue
+std::weak_ptr<const void> questsOnTheirWay; // expired if no command that uploads the quests is in the queue
 
 } // namespace
 
@@ -73,8 +73,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // If the server has also received the first report, the server now removes a second booster. The next command sends the save,
-    // which restores the second booster.
+    // If the server has already received an earlier report about this booster, it now removes a second booster. So
+    // `checkSocNetLost` makes the next command send the save, which restores the second booster.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
@@ -119,8 +119,8 @@ void Connection::questsAll() {
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Quests must reach the server before the gold of their rewards. Otherwise the player could collect the same reward again on
-// another device.
+// Called before other commands, so that the server knows the completed quests before it gets the gold of their rewards. Otherwise
+// the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNSENT)].boolean()) questsAll();
 }

@@ -21,7 +21,8 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // code of the social network on which the running level was started
-// The record of the latest win since the game was started. `finishAwaitedWin` ignores this win, because `endGame` will report it.
+// The record of the last win since the program was started. `finishAwaitedWin` applies a win that was not reported before the
+// game was closed. It must ignore `keptWin`, because `endGame` will still report this win to the server.
 rt::Value keptWin;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
@@ -99,7 +100,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     changeLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
-        if (user["life"].integer() == user["max_life"].integer()) { // the lost life starts to refill now
+        if (user["life"].integer() == user["max_life"].integer()) { // the life that is taken below starts to refill now
             user.set("life_time", Timestamp::time());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
@@ -135,7 +136,8 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // Remove the stored win before the answer is applied. Otherwise the map would add the life for this win a second time.
+        // As long as the win is stored, the map screen adds the life for this win to the player's lives. The server's answer
+        // already contains this life, so remove the stored win before the answer is applied.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result

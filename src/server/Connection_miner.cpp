@@ -17,7 +17,7 @@
 namespace hollyfen {
 namespace {
 
-// Member of the save: results of the mini-game that were not sent yet.
+// Name of the save's member that contains the results of the mini-game that were not sent to the server yet.
 constexpr std::string_view waitingReports = "miner_reports";
 
 std::vector<rt::Value> queued; // results of the mini-game that are waiting in the queue of commands

@@ -38,9 +38,8 @@ std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-// Returns the name under which a save is stored:
-// - "as/CODE" for the current save of a social network
-// - "as/CODE/OWNER" for the save of another account
+// Returns the name under which a save is stored. `code` is the code of the social network. Leave `owner` empty for the account
+// that used this social network last. The saves of all other accounts have the account's id in their name.
 std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
@@ -191,7 +190,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const SaveTransaction together;
-    // Call `forgetPlayer` first. It cancels a running login, whose callback may already open the save of `owner`.
+    // `forgetPlayer` cancels the previous player's requests. The callback of a cancelled login may already open the save of
+    // `owner`. So check the save's owner only after this call.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -201,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // The save server's data belongs to the previous guest, so forget this data.
+            // Forget what the game knows about the save server's data, because this data belongs to the previous guest.
             guestAtServer() = {};
             KnownSave::removeFrom(save);
         }
@@ -277,7 +277,8 @@ void Connection::recordServerState(rt::Value save, const std::string& network) {
     // A guest's save needs no copy of the server's data, because the game uploads this save before it sends a command.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
-    // As long as `lostNetOnSoc` is false, the server has the same data as the save. So store a copy of this data.
+    // If `lostNetOnSoc` is false, the save still equals the server's data. Store a copy of this data before the save changes, so
+    // that the game can later find the changes that the server does not know.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }

@@ -47,7 +47,8 @@ constexpr const char* awaitedGold = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> promised;
-// Key: code of a social network. Value: the sum of this run's gold changes that the server has not confirmed yet.
+// Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
+// server has not confirmed yet.
 std::map<std::string, std::int64_t> awaitedInRun;
 
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
@@ -272,8 +273,9 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // If the server has not changed the gold, change it here, but only after this callback has returned. Otherwise
-        // `Command::end` would assume that the server may have changed the gold too.
+        // If the server has accepted the command without changing the gold, change the gold on this device, but only after this
+        // callback has returned. `Command::end` would treat a change during the callback as a change that the server may have
+        // made too.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

@@ -114,8 +114,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // The save server must store this purchase, because each player can buy only one pack at a reduced price. So make the server
-    // overwrite its copy of the save.
+    // Each player can buy only one pack at a reduced price. Make the save server overwrite its copy of the save, so that the
+    // server also knows that the player has bought this pack.
     const auto makeItCount = [code] {
         // The server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
         // knows what the copy contains.

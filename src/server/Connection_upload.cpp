@@ -56,7 +56,8 @@ struct Connection::Upload {
     LocalAnswer done{{}};
     // True: sends a newly created save without any progress instead of the stored save.
     bool isBeginners = false;
-    // The command "up", if it must be sent before the save. Otherwise null.
+    // The command "up", which asks for the server's data about the guest before the upload overwrites this data. Null if the game
+    // does not need to ask.
     std::shared_ptr<Command> question;
     KnownSave sent;
 };
@@ -67,7 +68,8 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Member of the guest's save: the account that will possibly get the guest's progress. Removed as soon as this is decided.
+// Name of a member of the guest's save. This member contains the account that may get the guest's progress. It is removed as soon
+// as it is decided whether the account gets the progress.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -85,7 +87,7 @@ void beginAsGuest() {
     Connection::finishLastRun();
 }
 
-// -- conflicts between two devices of the same guest
+// -- conflicts between the save on this device and the server's copy from another device
 
 void keepDeviceCopy() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
@@ -96,7 +98,9 @@ void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::SaveTransaction together;
     const rt::Value here = Connection::load(PellSocApi::NO);
-    copy.set("gs_uid", here["gs_uid"]); // if this id changed, the next upload would open another guest's save
+    // Keep `gs_uid`, the id of the guest to whom this save belongs. With a different id, the next upload would treat the save as
+    // another guest's save.
+    copy.set("gs_uid", here["gs_uid"]);
     copy.set(openOffer, here[std::string_view(openOffer)]);
     // Keep the id of the first account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
@@ -171,7 +175,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Call `offerGuest` even if there is no save server. In this case, the game itself adds the guest's progress to the account.
+    // `offerGuest` stores that the account may get the guest's progress. Call it even if there is no save server, because the
+    // game itself then adds the guest's progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -188,8 +193,8 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // After a lost answer, the server's copy of the save may contain changes that this device does not know. So ask for the
-    // server's data before overwriting this copy.
+    // If the server's answer to an earlier command was lost, the server's copy of the save may contain changes that this device
+    // does not know. So ask for the server's data before overwriting this copy.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
@@ -212,8 +217,8 @@ void Connection::Upload::read(const std::string& text, int status) {
     ServerLoader::getInstance().repeat();
 }
 
-// Assigns the save to the player's account at the device's game services. If a guest's account there has changed, treats the
-// guest as a different player.
+// Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
+// belongs to a different account, opens the new account's save instead.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
@@ -225,7 +230,7 @@ void Connection::Upload::bindToGameService() const {
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
     beginAsGuest();
-    getStock(); // loads the sales for the new guest
+    getStock(); // loads the special offers for the new guest
 }
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
@@ -264,11 +269,11 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Copy the guest's level and lives to `beginner`, a new player's save. Otherwise `reconcile` would add lives to the account,
-    // and take free boosters away.
+    // Below, `reconcile` adds the differences between a new player's save (`beginner`) and the guest's save to the account. The
+    // level and the lives must be equal in both saves. Otherwise the account would get a wrong number of lives, and would lose
+    // free boosters.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    // Add the differences between `beginner` (the save of a new player) and the guest's save to the account.
     KnownSave(beginner).reconcile(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
     takeQuestsOfGuest(account);
