@@ -18,7 +18,8 @@ protected:
     virtual void onLeave() {}
 };
 
-// Owns all LevelPart objects of one level. Between two levels, another LevelState exists, so that present() is always valid.
+// Owns all LevelPart objects of one level. Between two levels, an empty LevelState exists, so that present() always returns a
+// valid object.
 class LevelState : public rt::Dispatcher {
 public:
     // Sent when the level ends. Dialogs can listen to this event to close with the level.

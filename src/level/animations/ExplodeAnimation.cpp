@@ -14,8 +14,8 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// The direct neighbours of a super watermelon would fly too far. So throwOf() treats them as if they were 81 pixels from the
-// centre and not 71.
+// The explosion of a super watermelon throws near pieces farther than distant pieces. To keep the direct neighbours from flying
+// too far, throwOf() uses this distance from the centre instead of their real distance of 71 pixels.
 constexpr double neighbourTaken = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;

@@ -35,8 +35,8 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Bugs are animated without a ClipRule. All other pieces without a ClipRule have a still
-// picture.
+// The idle animation of one type of piece. Pieces without a ClipRule have a still picture, except bugs: makeIdle() creates their
+// animation without a ClipRule.
 struct ClipRule {
     int type;
     const char* more; // the names of the frames begin with the piece's texture name plus this text
@@ -86,8 +86,8 @@ BallImage::BallImage(int type, int subtype, std::string animation, bool start, B
 void BallImage::created() {
     mcCurrent_ = idle_ = makeIdle();
     if (idle_) {
-        // If the textures are missing, an empty holder gives the image its normal size, because swipes and flights depend on this
-        // size.
+        // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
+        // the piece's size decides how far the player must swipe.
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
@@ -125,7 +125,8 @@ void BallImage::inscribe(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    // Only animationType changes, because the animations "hint" and "boring" have no images of their own.
+    // This function is only called for the animations "hint" and "boring", which have no images. So the piece keeps its picture,
+    // and only `animationType` changes.
     if (!animation.empty()) animationType = animation;
 }
 

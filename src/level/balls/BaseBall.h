@@ -102,8 +102,8 @@ public:
     void addEffectPreciousCollect();
 
     // -- Extra value
-    // A collected piece counts as 1 + extraValueTotal() pieces. The player's next match resets the extraValue() of all pieces
-    // outside this match.
+    // A collected piece counts as 1 + extraValueTotal() pieces. When the player makes the next match, extraValue() becomes 0 for
+    // all pieces that are not part of this match.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }

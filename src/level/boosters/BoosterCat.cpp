@@ -64,8 +64,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // The drift affects the duration of the turn, which must be the same for the same random seed. So use the random numbers
-        // of rt::gameplayRandom().
+        // The drift affects how long the player's move takes. This time must be the same for the same random seed, so use the
+        // random numbers of rt::gameplayRandom().
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::gameplayRandom().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

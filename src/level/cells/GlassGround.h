@@ -8,7 +8,7 @@ namespace hollyfen {
 // Shows the glass plate on a cell. The glass is whole in stage 1 and has more cracks in each stage up to 4.
 class GlassGround : public rt::Sprite {
 public:
-    explicit GlassGround(int phase) : phase_(phase) {} // `phase`: the stage, 1 to 4
+    explicit GlassGround(int phase) : phase_(phase) {} // `phase`: 1 (whole glass) to 4 (most cracks)
 
 protected:
     void created() override;

@@ -70,8 +70,8 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            // report() unlocks the next level, which the map tutorial needs. If the dialog was closed earlier, start this
-            // tutorial now.
+            // The map tutorial needs the next level, which report() has just unlocked. If the player closed the dialog before
+            // this report, the tutorial could not start at that time, so start it now.
             if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }

@@ -20,8 +20,8 @@ public:
         std::string link{}; // links below the message, as a JSON list of records {text, href}
     };
 
-    // If the player is a guest who can log in, replaces `button` with a connect button. Returns the connect button, which belongs
-    // to the window; null: none.
+    // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button, which the
+    // window owns. Otherwise, returns null.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
     // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
     // message.

@@ -14,7 +14,7 @@ inline std::string levelTitle(int level) { return LangManager::get("game_level")
 const char* byGender(const char* man, const char* woman);
 std::string playersFirstName(); // Russian names are returned in Latin letters
 
-// Converts a score from percent to the points that the dialogs show. Each percent is 1000 points.
+// Returns the score as the dialogs show it: multiplied by 1000.
 inline std::string pointsOf(int score) { return std::to_string(std::int64_t(score) * 1000); }
 
 } // namespace hollyfen

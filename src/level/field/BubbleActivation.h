@@ -12,7 +12,9 @@ namespace hollyfen {
 // special pieces skip this cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
-const BubbleActionPtr& claimed(); // an action that is never played; it only makes other matches and special pieces skip a cell
+// Returns a placeholder for the ActionMatrix, which is never played. The placeholder marks a cell as already taken, so that other
+// matches and special pieces skip this cell.
+const BubbleActionPtr& claimed();
 
 // Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);

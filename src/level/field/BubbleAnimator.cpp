@@ -252,7 +252,8 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // This flag is not in State, because an action can start the next pack inside this loop, which would reset the flag.
+    // Starting a pack resets the flags in State, and an action can start the next pack inside this loop. So this flag is a local
+    // variable.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));

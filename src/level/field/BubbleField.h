@@ -82,7 +82,8 @@ public:
     // Clears the temporary extra value of all pieces that are not part of this combination.
     void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
-    Balls getExtraQuestElements(); // vegetables that can get an extra value in the bonus round (MegaHarvest)
+    // Returns the vegetables that can get an extra value in the bonus round, so that each of them counts as several pieces.
+    Balls getExtraQuestElements();
     // Turns a random vegetable of one of these types into a super vegetable. An empty list allows all types.
     void upgradeRandomVegetableToSuper(const std::vector<int>& types = {});
 
@@ -100,7 +101,7 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
-    // Returns true if the player can press all pieces, or at least the cauldrons with a full jug (Phase::LastPotion).
+    // Returns true if the player can press all pieces, or only the cauldrons whose potion is ready (Phase::LastPotion).
     bool acceptsInput() const { return weCanMove() || phase_ == Phase::LastPotion; }
     bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
@@ -117,7 +118,8 @@ public:
     bool openForLastPotion();
     // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
-    void resetSelectBeforeUseBooster(); // clears the player's selection; also called when any phase except Open begins
+    // Deselects the selected piece. Also called when a phase begins in which the player cannot swap pieces.
+    void resetSelectBeforeUseBooster();
 
     // -- BubbleField_turn.cpp: the steps of a turn, matches, falling pieces, effects of a match on neighbouring cells
     void searchForMatches();

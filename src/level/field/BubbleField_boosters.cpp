@@ -36,7 +36,8 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Returns true if the cell contains the last frog or spider, and the player still needs it to create swamp or webs for a target.
+// Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
+// still remove more swamp or webs than the field contains, so the animal must create more.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;

@@ -213,7 +213,8 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // behind the overlays, because pieces fall behind clouds
+    // Add the piece behind the layer that contains the clouds, because pieces fall behind clouds.
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer()));
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {

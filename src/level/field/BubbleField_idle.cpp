@@ -3,7 +3,8 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-// Sets the animation of random idle pieces to "boring". This animation has no images, so the pieces keep their normal picture.
+// Now and then, sets the animation of a random idle piece to "boring". The player sees no difference, because this animation has
+// no images.
 namespace hollyfen {
 
 namespace {

@@ -38,8 +38,8 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// After the time has run out, the field no longer waits for the player to pour a jug, because the remaining special pieces may
-// already be exploding.
+// Usually, the field also waits while the player carries a jug and must pour its potion. But when the time has run out, the
+// player can no longer pour the potion, because the level is ending and the remaining special pieces may already be exploding.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);

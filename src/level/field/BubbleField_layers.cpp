@@ -19,7 +19,8 @@ namespace {
 constexpr const char* foregroundName = "spCellsForeground";
 constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 
-constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // duration and initial alpha when the next stage of the glass fades in
+// When the glass on a cell gets more cracks, its new image fades in for `glassSeconds`, starting at the alpha `glassAlpha`.
+constexpr double glassSeconds = 0.5, glassAlpha = 0.4;
 constexpr double meltSeconds = 0.7;
 
 // A tray marks each cell where ingredients leave the field. Position of the tray, relative to the cell's top left corner:

@@ -12,8 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() gives up after `tries` attempts, or when `triesWithoutMove` attempts have failed only because no move was
-// possible.
+// tryToRemix() shuffles the pieces until the player has a possible move. It gives up after `tries` shuffles, or when
+// `triesWithoutMove` of the shuffled fields had no possible move.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

@@ -43,8 +43,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Creates a combination from pieces that are collected without a match, for example by a booster. Returns nullopt for the two
-// pieces of a swap, because swapped pieces must match.
+// Creates a combination from `triggerBalls`. If `strong` is true, a booster collects these pieces, even if they do not match. If
+// `strong` is false and there are two pieces, the player has swapped them. Then the function returns nullopt, because a swap only
+// collects pieces that match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -152,7 +153,8 @@ public:
         }
     }
 
-    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns false if there are no actions of any other kind.
+    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns true if at least one action is not a TRANSFORM
+    // action.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {

@@ -4,7 +4,7 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// The pulsing white highlight on the cell that a booster or a cauldron's jug would affect.
+// The pulsing white highlight on the cell at which the player is aiming a booster or a potion.
 class SelectionCells {
 public:
     static constexpr double SELECT_ANIM_DURATION = 1, SELECTION_MAX_ALPHA = 0.8;

@@ -36,7 +36,8 @@ private:
 
     rt::Sprite& stand_; // must outlive this object
     rt::Point bossPoint_;
-    // The animations for a shot, for a hit and for the present mood. `figure_` is in front of the other two.
+    // `shootClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `figure_` shows his present
+    // mood.
     Clip shootClip_, damageClip_, figure_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
 constexpr int pulses = 4;
-constexpr double checkCorner = 43; // x and y of the check mark, relative to the place of its target
+constexpr double checkCorner = 43; // x and y of the check mark, relative to the counter of the completed target
 
 // Moves the label with the number in front of the icon. Otherwise, the icon's aura or splash would cover the label.
 void raiseLabel(const CounterPanel::Counter& counter) {

@@ -72,7 +72,7 @@ public:
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    // Deselects the selected booster without using it, but not during the tutorial. If `clearLevelMark` is true, also resets
+    // Deselects the selected booster without using it. Does nothing during the tutorial. If `clearLevelMark` is true, also resets
     // `Booster::isLevelBooster`.
     void deactivateManualBooster(bool clearLevelMark = false);
     void selectBoosterTarget(rt::Point stagePoint);

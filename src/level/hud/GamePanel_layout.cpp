@@ -73,8 +73,8 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// On a nearly square screen, the whole panel is scaled down. The positions are divided by this scale to keep the boosters at the
-// edge.
+// On a nearly square screen, the whole panel is scaled down, which would move the boosters away from the edge of the screen.
+// Dividing their positions by the scale cancels this effect.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();

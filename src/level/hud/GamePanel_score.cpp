@@ -32,8 +32,8 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The player's picture moves up while the score jar fills. A full jar moves the picture from `climbStart` up by `climbHeight`,
-// but not above `highest`.
+// The player's picture moves up while the score jar fills. The picture starts at y = `climbStart`. A full jar would lift the
+// picture by `climbHeight` pixels, but the picture stops at y = `highest`.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;

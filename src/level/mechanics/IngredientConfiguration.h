@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Decides when a level must create more pieces of one type, such as green flasks. `turn` is the number of moves made, minus the
-// moves bought.
+// Decides when a level must create more pieces of one type, such as green flasks. The functions of this class have a parameter
+// `turn`: the number of moves that the player has made, minus the number of moves bought.
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
@@ -26,7 +26,7 @@ public:
     // buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If `createPeriod` demands a piece, the new piece meets this demand.
+    // Must be called for each new piece. If a piece was due because of `createPeriod`, the new piece counts as that piece.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

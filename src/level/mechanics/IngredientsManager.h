@@ -19,8 +19,8 @@ public:
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    // Takes the first piece from the queue that can enter the field at a cell with this `keyType`. Returns its type, or 0 if
-    // there is none.
+    // Chooses a piece for an empty cell. `keyType` is the cell's KeyCellType: some cells only accept flasks, for example. Removes
+    // the piece from the queue and returns its type; 0: the queue contains no suitable piece.
     int getCertainTypeOfIngredientToAdd(int keyType);
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 

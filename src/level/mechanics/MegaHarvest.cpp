@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds between two new bombs; also used when moves are turned directly into points
+constexpr double bombPeriod = 0.2; // seconds between two steps of the bonus round, for example between two new bombs
 constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }

@@ -183,8 +183,8 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// Called if the piece that the worm wanted to eat is gone. The worm eats another piece in the same area, or returns to a larger
-// area.
+// Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring
+// cell, the worm eats this food. Otherwise, the worm chooses a new target in a larger area and closes in on it again.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -201,8 +201,9 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// For each phase until the attack, chooses a smaller area around the target cell, inside the previous area. The first `kept`
-// areas do not change.
+// Before the attack, the worm closes in on its target cell. `plan_` contains a square for each phase of this approach. Each
+// square is smaller than the previous square and contains the target cell. This function keeps the first `kept` squares and
+// chooses new squares for the remaining phases.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {

@@ -10,7 +10,8 @@ class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving
     void stop();
-    // Moves the worm to another circle within one second. `centre` and `radius` are in field pixels.
+    // Changes the circle along which the worm creeps. The worm reaches the new circle after one second. `centre` and `radius` are
+    // in field pixels.
     void circle(rt::Point centre, double radius);
     rt::Point head() const; // the position at which the worm throws up soil
 

@@ -12,8 +12,8 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// An attacking bug takes all remaining moves at once. Count these moves as a single move. If the player buys moves, `turn_` can
-// decrease.
+// An attacking bug takes all remaining moves at once, so `movesUsed` can rise by more than 1. Count this as a single turn. When
+// the player buys moves, `movesUsed` drops, and `turn_` must not stay above it.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-// Average number of milliseconds between the lightning strikes on two quarters of the field.
+// Average number of milliseconds between the lightning strike on one quarter of the field and the strike on the next quarter.
 constexpr int showInterval = 200;
 } // namespace
 

@@ -23,7 +23,7 @@ private:
     void applyBlessingToType(int type);
 
     std::map<int, Positions> groups_; // cells whose pieces have not received the extra value yet, by type of piece
-    int spells_ = 0;                  // number of spells that have not disappeared yet
+    int spells_ = 0;                  // number of magic words on the screen, including those that will appear soon
 };
 
 } // namespace hollyfen

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A flask breaks when a special piece or the magic wand hits it. The shards are collected as a piece of the type shiversType().
+// A flask breaks when a special piece or the magic wand hits it. The shards count as one collected piece of the type
+// shiversType().
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }

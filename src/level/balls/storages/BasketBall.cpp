@@ -20,7 +20,8 @@ constexpr double cell = BaseBall::SIZE;
 constexpr const char* STAR_COLORS[] = { // one for each vegetable
     ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
     ParticlesPreset::STARFALL_RED,  ParticlesPreset::STARFALL_MAGENTA, ParticlesPreset::STARFALL_YELLOW};
-constexpr double starChance = 0.05; // probability of a new star in each frame, for each missing kind of vegetable
+// Probability that a new star appears in a frame, for each kind of vegetable that the basket still needs.
+constexpr double starChance = 0.05;
 
 struct ItemPlace {
     double x, size, degrees;

@@ -21,7 +21,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // shifts the sticker with the number of potions to the right and down, in pixels
+constexpr double chargesOffset = 2; // offset (right and down, in pixels) of the sticker that shows the number of potions
 constexpr double stickerFade = 0.2;
 
 } // namespace

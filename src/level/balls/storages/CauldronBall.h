@@ -21,8 +21,8 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    // Returns true if the potion can be poured onto a piece. Otherwise, do not call beginUsePhase(), because the player cannot
-    // put the jug back.
+    // Returns true if the potion can be poured onto a piece. Otherwise, do not call beginUsePhase(): the player would have to
+    // carry the jug with the potion, and could neither pour the potion nor put the jug back.
     bool hasCellToPourOn() const;
     // Gives the jug to the player, who then has to pour the potion. The field must already be locked.
     void beginUsePhase();

@@ -38,8 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    // After the leap, the basket must return to this index. Otherwise, it would hide snow or swamp that appears later in its
-    // cell.
+    // Remember the basket's place in the drawing order, and restore this place after the leap. Otherwise, the basket would hide
+    // snow or swamp that appears later in its cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);

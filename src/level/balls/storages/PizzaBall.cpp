@@ -65,8 +65,8 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// Ends a running rotation immediately: the pizza gets its final angle, and each sticker stands upright beside the cell that it
-// faces.
+// Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers, which show the missing
+// toppings: each sticker stands upright at the edge of the pizza, next to the cell from which the pizza accepts this topping.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());

@@ -41,8 +41,8 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
-    // Returns the index of the entry in items() for which the piece counts; nullopt: the storage does not want the piece. `from`:
-    // the piece's cell.
+    // Returns the index of the entry in items() that asks for a piece of this type; nullopt: no entry does. Pizzas also check
+    // `from`, the piece's cell, because each topping must come from a certain neighbouring cell.
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const;
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}

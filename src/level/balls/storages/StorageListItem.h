@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// One kind of piece that a storage asks for, and the number of pieces.
+// One kind of piece that a basket, cauldron or pizza must collect, and the number of pieces.
 struct StorageListItem {
     StorageListItem(int type, int count) : ballType(type), requiredTotal(count), requiredLeft(count) {}
     void reset() { requiredLeft = requiredTotal; }

@@ -30,7 +30,7 @@ private:
 
     int type_;
     double size_;
-    bool isPizza_; // true: shows no check mark, because a pizza shows a topping instead
+    bool isPizza_; // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
     rt::DisplayPtr sticker_, checkMark_;
     std::shared_ptr<rt::Text> count_; // null on the sticker of a butterfly, which shows no number
 };

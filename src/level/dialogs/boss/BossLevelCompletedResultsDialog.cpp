@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstBoastingLevel = 11;
-constexpr double reportDelay = 300; // milliseconds between the opening of the dialog and the report of the win
+constexpr double reportDelay = 300; // milliseconds between the opening of the dialog and the report of the win to the server
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {

@@ -16,7 +16,9 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
-constexpr double favouredWeight = 2; // a type of piece that already has this weight does not become more frequent
+// To help the player, getPercent() makes some types of pieces fall more often: it adds 1 to their weight. Types that already have
+// this weight do not change.
+constexpr double favouredWeight = 2;
 constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
 bool isNeeded(const RequiredItemVO& item) {
