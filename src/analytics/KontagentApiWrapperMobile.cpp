@@ -150,7 +150,8 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    // Use the game's clock, which stops while the device sleeps. A timer would send all missed reports when the device wakes up.
+    // Use `rt::clock()`, which stops while the device sleeps. A timer from `rt::timers()` would send all missed reports when the
+    // device wakes up.
     if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 

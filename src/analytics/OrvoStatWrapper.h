@@ -15,7 +15,7 @@ public:
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 
-    // Functions for events that our statistics server does not accept. These events are never sent.
+    // The functions of this class do nothing, because our statistics server does not accept their events.
     class CustomEvent {
     public:
         void levelWinBoast(int level, const std::string& extra = {}, int value = -1) const {

@@ -11,8 +11,8 @@ namespace {
 constexpr std::string_view kinds[] = {"lives", "wheel", "quests", "purchases", "all"};
 constexpr double overruledAlpha = 0.45;
 
-// Returns the key of a row's setting, which is true if the notifications are switched
-// off. CorvidCoreMobile reads the same settings.
+// Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
+// CorvidCoreMobile reads the same settings.
 std::string settingOf(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace

@@ -36,7 +36,8 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
-// Waits for the map and for the window with the level's results, because show() is called right after a win.
+// show() is called right after a win. Returns false until the map and the window with the level's results are on the screen, so
+// that this window does not open before them.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

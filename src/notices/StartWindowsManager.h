@@ -11,7 +11,7 @@ namespace hollyfen {
 // One window is open at a time, and at most `LIMIT` windows are shown per run.
 class StartWindowsManager {
 public:
-    static constexpr int LIMIT = 3; // maximum number of windows per run
+    static constexpr int LIMIT = 3; // maximum number of windows that open per run of the game
     static StartWindowsManager& instance();
 
     void add_to_show(std::string_view name);  // `name`: the name of the window's class

@@ -23,8 +23,8 @@ void SyncDialog::checkRewriteFromServer() {
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];
-    // Add this device's latest changes, such as bought gold, to the server's save too, so that the player keeps the gold with
-    // either choice.
+    // The player chooses between the save on this device and the server's save. Add this device's latest changes, such as bought
+    // gold, to the server's save too. The player then keeps the gold, whichever save they choose.
     if (compared_) compared_.reconcile(there, here_);
     compared_ = KnownSave(here_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };

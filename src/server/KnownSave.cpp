@@ -18,7 +18,8 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// Added to the result of misfits() if the server certainly did not have the data in `state`, see takesLevelBack().
+// misfits() rates how much the server's answer differs from data that the server may have had before. This value is added to the
+// rating if the server cannot have had this data, because the player's level would have decreased.
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -69,7 +70,8 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
-        // If the server's amulet ends later, keep it, because it was bought on another device.
+        // If the amulet in the server's answer ends later than the amulet in the save, do not change the answer. The player has
+        // bought the server's amulet on another device.
         else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
@@ -102,8 +104,8 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// True if `answer` has a lower level than `state`. The server's data then cannot be `state`, because the player's level never
-// decreases.
+// Returns true if the player's level is lower in `answer` than in `state`. The server then cannot have had the data in `state`
+// before it answered, because the player's level never decreases.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -138,7 +140,8 @@ void KnownSave::writeTo(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // Keep only the first version of the server's data and the newest ones, because one of these is most likely right.
+    // Each entry of `kept` is data that the server may have. If there are too many entries, keep only the first entry and the
+    // newest entries, because the server most likely has the data in one of these.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -205,7 +208,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, uses the lowest possible amount, so that the player gets too much rather than too little.
+// uncertain, assumes the lowest possible amount. The game then adds the difference between the save and this amount to the
+// answer, so the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -214,13 +218,14 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // The answer and the save already contain the free boosters of all levels up to `level`. So add them to `each` too.
+        // The server's answer and the save already contain the free boosters of all levels up to `level`. Add these boosters to
+        // the server's previous data in `each` too. Otherwise the player would get them twice.
         giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Ignore a `state` whose amount differs from the answer, unless this `state` is the most similar to the answer.
+            // Use a `state` only if it is the most similar to the answer, or if it contains the same amount as the answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
@@ -260,8 +265,8 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
-    // If the server's previous data is unknown, the game cannot tell which changes are missing in the answer. So ignore the
-    // player's data in the answer.
+    // Without the data that the server had before, the game cannot tell which changes in `save` the server has not received yet.
+    // So remove the player's data from the answer. Otherwise it would overwrite these changes.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

@@ -22,7 +22,8 @@ using Networking = MobileNetworkingManager;
 constexpr const char* edition = "int";
 constexpr const char* startStore = "StartID";
 
-// Maps a part of the operating system's name to the device name that is sent to the servers. The first match is used.
+// On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
+// maps a part of the result to the device name that is sent to the servers. The first match is used.
 constexpr std::pair<std::string_view, const char*> families[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},

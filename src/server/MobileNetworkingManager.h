@@ -30,7 +30,7 @@ public:
 
     static void init(); // called once, when the menu opens
     static void initGS(OwnedCall<> onDone = {});
-    static void saveGSuid(const std::string& id = {}); // if `id` is empty, the id of `gameService` is used
+    static void saveGSuid(const std::string& id = {}); // if `id` is empty, stores the player's id from `gameService`
     static void saveGSname();
     static void submitScore(int score);
     static void checkMoneyBack();

@@ -55,8 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True from a switch to a social network until the request "check_upgrade" to the save server has ended. Only then does the game
-// load the account's data.
+// True if the player has switched to a social network, but the request "check_upgrade" to the save server has not ended yet. The
+// game loads the account's data after this request.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -92,7 +92,7 @@ rt::Owner* MobileNetworkingManager::beginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    // If the player is not a guest at this point, the start parameters have already selected a social network.
+    // Do nothing if the player last played as a guest, or if the start parameters have already selected a social network.
     if (network == PellSocApi::NO || !PellSocApi::isNO()) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
@@ -232,8 +232,8 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     InAppPurchaseManger::init();
 }
 
-// Stores the social network for the next start. The guest's save also contains the social network, as information for the save
-// server.
+// Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
+// guest's save, which is uploaded to the save server.
 void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO);
@@ -298,7 +298,8 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     playerAwaited = false;
     Connection::openOwnSave();
-    Connection::clearUserData(PellSocApi::network()); // `openOwnSave` may have opened another save
+    // `openOwnSave` may have switched to a different save. So replace the player's data in memory with the data from this save.
+    Connection::clearUserData(PellSocApi::network());
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 

@@ -36,13 +36,16 @@ public:
     // calls `callback` with the new result.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
-    // All notifications wait until the game returns to the foreground.
+    // If the connection is lost or restored while the game is in the background, the player's message and STATUS follow when the
+    // game returns to the foreground.
     void activateHandler();
     void deactivateHandler();
 
 private:
     NetworkChecker();
-    double timeout() const; // returns the timeout of a forced check in milliseconds; 0 if there is no server
+    // Returns how long a check with `forced` = true waits for the server's response, in milliseconds. 0: no server address is
+    // set.
+    double timeout() const;
     void onMonitor(bool reachable);
     void tellStatus();
     void askForced();
@@ -58,7 +61,7 @@ private:
     bool available_ = false, told_ = false, active_ = true;
     rt::TimerId deadline_ = 0; // timeout of startChecking(true)
 
-    std::vector<Waiting> waiting_; // callers of the running forced check
+    std::vector<Waiting> waiting_; // callers of checkNetwork() with `forced` = true that have not received a result yet
     rt::RequestId forcedRequest_ = 0;
     rt::TimerId forcedDeadline_ = 0;
 };

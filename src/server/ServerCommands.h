@@ -72,7 +72,7 @@ struct ServerCommands {
     static constexpr int FRIEND_REQUEST_INVITE = 1003;
     static constexpr int FRIEND_REQUEST_SEND_GIFT = 1010;
     static constexpr int MINER_REQUEST_HELP = 1012;
-    static constexpr const char* ACCEPT_LIFE_REQUEST_ID = "6"; // FRIEND_REQUEST_SEND_LIFE as a text, as in mail records
+    static constexpr const char* ACCEPT_LIFE_REQUEST_ID = "6"; // the code FRIEND_REQUEST_SEND_LIFE as a string
 };
 
 } // namespace hollyfen

@@ -136,7 +136,9 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     const std::size_t asked = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
-        item->ended = true; // must be set first, because the handler may cancel the queue
+        // The completion handler may cancel the queue. Set `ended` first, so that the error handler of this request is not called
+        // too.
+        item->ended = true;
         repeats_ = false;
         failure = item->complete(result);
         item->ended = failure.empty() && !repeats_;
@@ -180,8 +182,8 @@ void ServerLoader::failRest() {
 
 void ServerLoader::cancelCurrentLoad() {
     if (items_.empty() && failing_.empty()) return;
-    // The error handlers may append new requests. To cancel these requests too, keep `isLoading_` set and use an index in the
-    // loop.
+    // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `items_` and not
+    // sent, so the loop below cancels them too.
     isLoading_ = true;
     failRest(); // the error handlers must be called now, because the caller may open another player's save next
     for (std::size_t i = 0; i < items_.size(); ++i) {

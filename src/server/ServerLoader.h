@@ -16,9 +16,11 @@ namespace hollyfen {
 
 // Sends all requests to the game's servers, one after the other. Failed requests are never repeated.
 //
-// Without an internet connection, a waiting request either fails immediately (`OnCancel::Fail`) or waits for the next call of
-// `append` (`OnCancel::Forget`). If a server does not respond to two requests in a row, all waiting requests to this server fail.
-// Otherwise the player would have to wait for each timeout.
+// If there is no internet connection, the queue stops. Waiting requests with `OnCancel::Fail` then fail immediately. The other
+// requests stay in the queue, which continues at the next call of `append`.
+//
+// If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise the player would
+// have to wait for each timeout.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -55,13 +57,16 @@ private:
     struct Item;
     using ItemPtr = std::shared_ptr<Item>;
 
-    void load(ItemPtr item); // passed by value, because the writer may append to `items_`
+    // `item` is passed by value, because a reference to an element of `items_` becomes invalid if the request's `Writer` function
+    // appends new requests.
+    void load(ItemPtr item);
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the first request and sends the next one. `waiting`: number of the next requests that also fail if their server has
-    // not responded twice in a row.
+    // Removes the first request and sends the next one. If the server of the removed request has not responded to two requests in
+    // a row, the waiting requests to this server fail, too. `waiting`: number of requests in the queue that can fail in this way;
+    // the requests behind them are new.
     void nextLoad(std::size_t waiting);
-    // Checks the first `waiting` requests in the queue. If `isMeant` returns true for a request, removes it and calls its error
-    // handler.
+    // Removes the requests for which `isMeant` returns true, and calls their error handlers. `waiting`: number of requests to
+    // check, from the front of the queue.
     void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
     void failRest();
 

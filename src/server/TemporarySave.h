@@ -15,8 +15,9 @@ public:
     // Marks `save` as temporary.
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
-    // Must be called with the answer to a login. If the answer is valid, turns `save` into a normal save, and returns the data
-    // with which the temporary save began. Otherwise returns an empty object.
+    // Must be called with the answer to a login. If the answer is valid, turns `save` into a normal save, and returns the data of
+    // a new player. The game compares the save with this data to find out what the player has won and spent with the temporary
+    // save. If the answer is invalid, returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
     // Code of the social network of the last completed or failed login. Empty while a login is running.

@@ -38,7 +38,8 @@ void UnreportedWin::storeUnseenWin(rt::Value save) {
     const int level = win["level"].integer();
     const bool isFirst =
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // If the player has already seen the level's result, the win's record has no member `quests` any more.
+    // After the player has seen the level's result, endGame() removes the member `quests` from the record of the win. So if this
+    // member still exists, the player has not seen what the win has unlocked.
     if (isFirst && win.has(quests)) save.set(untold, level);
 }
 

@@ -14,7 +14,8 @@ public:
 
     // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);
-    // Removes the quest progress from the record of the win. The player's quests get this progress as soon as they are loaded.
+    // Moves the quest progress from the record of the win to the player's quests. If the quests are not loaded yet, the progress
+    // is added as soon as they are loaded.
     static void countQuests(const std::string& network);
     // Stores the number of the won level, so that the map shows what the win has unlocked. Must be called before the win is added
     // to the player's progress.

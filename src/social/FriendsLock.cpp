@@ -33,7 +33,8 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // Remove only one entry. If the game server has reported the same request, a second, equal entry exists and must stay.
+    // Remove only one entry, which belongs to a request that has failed. If the game server has reported an equal entry, this
+    // entry must stay, because the friend has already received such a request.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

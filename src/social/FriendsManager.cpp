@@ -30,7 +30,7 @@ void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
     if (all_.hash.contains(user->network_id)) {
-        if (isApp) notInApp_.remove(user->network_id); // the next load of the friends adds the friend to `app_`
+        if (isApp) notInApp_.remove(user->network_id); // the friend is added to `app_` when the friends are loaded again
         return;
     }
     all_.add(user);

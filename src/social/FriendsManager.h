@@ -38,7 +38,7 @@ private:
         void remove(const std::string& id);
     };
     Collection all_, app_, notInApp_;
-    Hash known_; // the last record of each friend who plays the game; reset() does not clear these records
+    Hash known_; // the most recently loaded profile of each friend who plays the game; reset() keeps these profiles
 };
 
 } // namespace hollyfen

@@ -79,7 +79,7 @@ StuckManager& StuckManager::instance() {
     return manager;
 }
 
-// -- the list of stuck friends
+// -- the list of friends who are stuck on a level
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
@@ -108,8 +108,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After a login, `jammed` must be set again in the friends' new profiles, even if the server has sent the same list as
-    // before.
+    // A login creates new profiles for the friends, in which `jammed` is not set yet. So set `jammed` again after a login, even
+    // if the server has sent the same list as before.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);

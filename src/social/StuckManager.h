@@ -16,7 +16,7 @@ class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    // Loads the list of stuck friends from the game server, but at most once in ten seconds.
+    // Asks the game server which friends are stuck on a level, but at most once in ten seconds.
     // Does nothing if the player is not on Facebook.
     void updateStuckList();
     void setStuckList(const rt::Value& list);
@@ -46,8 +46,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile at the last update of `stuck_`. A login creates new profiles for the player and all friends, so
-    // `jammed` must then be set again.
+    // The player's profile at the last update of `stuck_`. If the player now has a different profile, a login has also created
+    // new profiles for the friends. The member `jammed` must then be set again in the friends' profiles.
     std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request

@@ -225,7 +225,9 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::SaveTransaction together;
-    Connection::checkSocNetLost(); // must be called before lives are added without the game server
+    // The game server does not know the lives that are added below. Call `checkSocNetLost` first, so that the game later merges
+    // the save with the server's data.
+    Connection::checkSocNetLost();
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();

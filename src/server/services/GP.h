@@ -10,7 +10,8 @@ namespace hollyfen {
 // functions do nothing.
 class GP : public IGameService, public rt::Owner {
 public:
-    // Names of the events that count for the quests. The settings under "game_services" contain the ids of these events.
+    // Names of the events that advance the quests of the game services. The settings under "game_services" contain the ids of
+    // these events.
     static constexpr const char* AUBERGINE_QUEST = "aubergines";
     static constexpr const char* VEGETABLES_QUEST = "vegetables";
     static constexpr const char* SUPERBOMB_QUEST = "super_pieces";

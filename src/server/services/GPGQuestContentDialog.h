@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Shows the reward for a quest of the device's game services.
+// Shows the reward that the player gets for a completed quest of the device's game services (see the class `GP`).
 class GPGQuestContentDialog : public GiftContentDialog {
 public:
     using GiftContentDialog::GiftContentDialog;

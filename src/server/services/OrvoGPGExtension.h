@@ -14,7 +14,8 @@ namespace hollyfen {
 // without this module. Results are reported later, as an OrvoGPGExtensionEvent.
 //
 // Rules for the module:
-// - It must answer each `login` with LOGIN_SUCCESS or LOGIN_FAILED. The menu and a guest's first upload wait for this event.
+// - It must answer each `login` with LOGIN_SUCCESS or LOGIN_FAILED. The menu and the first upload of a guest's save wait for this
+//   event.
 // - If the player signs out while the game is running, the module's own screens must ask the player to sign in again.
 //
 // Apart from the login events, the game reacts only to ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK, REQUESTS_INBOX_CANCEL,
@@ -44,7 +45,8 @@ public:
         dispatcher().on(type, owner, listener);
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
-    // Parses JSON from an event or a call. Returns an absent value if the JSON is invalid.
+    // Parses the JSON text that the module has sent with an event or returned from call(). Returns an empty `rt::Value` if the
+    // text is not valid JSON.
     static rt::Value read(const rt::Value& json);
 
     static void loadAdvertisingID() { call("loadAdvertisingID"); }
@@ -74,7 +76,7 @@ public:
     static int giftsAcceptRequests(const std::string& ids) { return call("giftsAcceptRequests", {ids}).integer(); }
     static int giftsDismissRequests(const std::string& ids) { return call("giftsDismissRequests", {ids}).integer(); }
 
-    // Event counters, and the service's quests that are based on them.
+    // Functions for the event counters of the game services, and for the quests that are based on these counters.
     static void eventsGetAllFromServer() { call("eventsGetAllFromServer"); }
     static rt::Value eventsGetAll() { return read(call("eventsGetAll")); }
     static void eventSubmit(const std::string& id, int amount = 1);

@@ -38,8 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // For `invitable` friends, the ids in `reached` differ from `network_id`. So mark these friends as invited only if the
-        // whole group was invited.
+        // For `invitable` friends, the ids in `reached` differ from `network_id`, so the game cannot tell which of these friends
+        // were invited. Mark them as invited only if the whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// The name of a window, and the picture that the game reports to PellStatistics after a post from this window. Null: the post's
-// own picture.
+// For each window: the picture whose name the game reports to PellStatistics after a post from this window. If the pointer is
+// null, the game reports the name of the post's own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -43,7 +43,8 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Report "1" (published) only for the window "levelComplete". For the other windows in `boasts`, the game always reports "0".
+    // Tell PellStatistics that the post was published ("1"), but only for the window "levelComplete". For the other windows in
+    // the table `boasts`, the timer always reports "0" (not published).
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

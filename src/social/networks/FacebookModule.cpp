@@ -152,7 +152,8 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // The time limit has expired. If there is a doubtful result, use this result, and expect no more results of earlier requests.
+    // `doubtful` is a result that may belong to an earlier request. No other result has arrived in time, so use `doubtful` for
+    // this request, and expect no more results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

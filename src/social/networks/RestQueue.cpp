@@ -59,7 +59,9 @@ void RestQueue::dropAll() {
     rt::http().cancel(request_);
     rt::timers().cancel(refusal_);
     while (!calls_.empty()) {
-        hold(); // the callback may add new calls; they must not be sent, because this loop drops them too
+        // The callback of a cancelled call may add new calls. Do not send these new calls, because this loop must cancel them
+        // too.
+        hold();
         answerFirst(failure(RestAnswer::Lost, "cancelled, because a login has started"));
     }
     resume();

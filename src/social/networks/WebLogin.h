@@ -23,8 +23,8 @@ struct WebLogin {
     LoginCall onOutcome; // called exactly once, after the web view has closed
     double timeout = 0;  // time limit for the login page in milliseconds; 0: no time limit
 
-    // Opens the login page. If the device has no web view or an address is not secure, shows a message instead and calls
-    // `onOutcome` immediately.
+    // Opens the login page. If the device has no web view, or if `page` or `redirect` is not an HTTPS address, shows a message
+    // instead and calls `onOutcome` immediately.
     void start() const;
 
     // Returns the name of the store for the data of this social network. Tokens are not in this store, but in the secret store.
