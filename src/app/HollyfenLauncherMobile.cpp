@@ -177,7 +177,8 @@ void HollyfenLauncherMobile::updateAssets() {
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
     preloader_->setPercents(100);
-    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD"; // the update may have changed Dim::HD
+    // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
+    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
     try {
         for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1))
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());

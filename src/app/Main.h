@@ -48,7 +48,7 @@ private:
     std::shared_ptr<Panel> panel_;
 };
 
-// The root of the application. Starts the game's services, and later handles keys and the change to the background.
+// The root of the application. Starts the game's services. Later, handles keys, and reacts when the app goes to the background.
 class Main : public rt::Sprite {
 public:
     // Dispatched after the size of the screen has changed. The class Dim already contains the new size.

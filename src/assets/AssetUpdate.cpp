@@ -209,7 +209,7 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // `probed_`: this connection check has already succeeded
+    if (!reachable || probed_) return; // `probed_`: an earlier call has already reported that there is a connection
     probed_ = true;
     if (!loading_ && pause_ == 0) loadMissingPiece();
 }

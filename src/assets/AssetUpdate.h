@@ -98,8 +98,8 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // names of the archives to download
-    // The first download uses the faster Sync::WithNext. This is safe: after a power cut, the next start downloads everything
-    // again.
+    // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::WithNext),
+    // because this is faster. If the power fails, the next start downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes

@@ -18,7 +18,7 @@ public:
     AssetVersions() = default;                                       // creates an empty list, as if no assets were installed
     static std::optional<AssetVersions> parse(std::string_view xml); // returns nullopt if the XML text is damaged
 
-    const std::string& pack() const { return pack_; } // returns the version of the list itself
+    const std::string& pack() const { return pack_; } // returns the version of the file version.xml itself
     const std::vector<File>& files() const { return files_; }
     std::vector<std::string> changedSince(const AssetVersions& local) const;
 

@@ -37,7 +37,8 @@ private:
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;
-    // Number of the current archive. When a file of an earlier archive has been written, the result is ignored.
+    // Number of the current archive. Files are written in the background. If a file of an earlier archive is finished only now,
+    // the current archive does not count this file.
     int archive_ = 0;
 };
 

@@ -57,7 +57,7 @@ void finishResize() {
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
-// Returns the screen orientation in which the player sees the game upright while the device has the orientation `device`.
+// Returns how the screen must be rotated, so that the game is upright on a device with the orientation `device`.
 std::optional<Orientation> matching(Orientation device) {
     switch (device) {
     case Orientation::Upright: return Orientation::Upright;

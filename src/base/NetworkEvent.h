@@ -20,7 +20,8 @@ public:
     static constexpr const char* UPDATE_STOCK = "update_stock"; // a sale in the shop may have begun, changed or ended
     static constexpr const char* LANG_READY = "lang_ready";
     static constexpr const char* FRIEND_COLLECTED = "friend_collected";
-    static constexpr const char* UNJAMMED_FRIEND = "unjammed_friend"; // data: record with the friend's `id`
+    // A friend who was stuck on a level is no longer stuck. Data: a record with the friend's `id`.
+    static constexpr const char* UNJAMMED_FRIEND = "unjammed_friend";
     static constexpr const char* JAMMED_FRIENDS_UPDATED = "jammed_friends_updated";
     static constexpr const char* APP_PRODUCTS_LOADED = "app_products_loaded";
     static constexpr const char* PRELOADER_END = "preloader_end";

@@ -22,7 +22,8 @@ public:
     void init(); // starts to count frames for all delayed calls
 
 private:
-    static TimeoutUtil& whilePending(); // returns an instance that counts frames only while a delayed call is waiting
+    // Returns the shared instance, which listens to frames only while a delayed call is waiting.
+    static TimeoutUtil& whilePending();
     void onFrame();
 };
 

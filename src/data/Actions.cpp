@@ -20,8 +20,8 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// Creates the shop item for `item` from the sale `action`. If the price or the count is missing, uses the value from the
-// catalogue.
+// Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the
+// count is missing in `item`, uses the normal value from the catalogue.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();

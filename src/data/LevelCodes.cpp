@@ -111,7 +111,7 @@ struct Form {
     const char* name;
     int subtype;
     unsigned traits = 0;
-    int target = 0;             // see PieceCode::target; 0: the same target as the plain vegetable
+    int target = 0;             // code of the level target for which the piece counts; 0: the same as for the plain vegetable
     const char* icon = nullptr; // see PieceCode::icon; null: the same icon as the plain vegetable
 };
 constexpr Form forms[] = {

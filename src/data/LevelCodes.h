@@ -11,7 +11,7 @@ namespace hollyfen {
 // A code of a level's `groundMap`: the ground of a cell.
 struct GroundCode {
     int code;
-    const char* name; // all stages of the glass have the same name
+    const char* name; // name of the ground; all four stages of breaking glass have the same name
     int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
     int next = 0;     // the cell's new code after a match on the glass
     int target = 0;   // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
@@ -29,7 +29,7 @@ struct OverlayCode {
     int code;
     const char* name;
     unsigned traits = 0;
-    int next = 0;   // the cell's new code after a match has changed the overlay
+    int next = 0;   // code of the overlay's next stage, for example after a match; 0: the overlay disappears
     int target = 0; // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
     int spawns = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
@@ -38,7 +38,7 @@ struct OverlayCode {
     static std::span<const OverlayCode> all();
 };
 
-// A code of a level's `keyMap`: an entry or an exit for pieces.
+// A code in a level's `keyMap`. Marks a cell through which pieces enter or leave the field.
 struct KeyCode {
     int code;
     const char* name;

@@ -90,8 +90,8 @@ public:
         return sound;
     }
 
-    // Returns the valid entries of a setting that lists objects on the field. For example, each key in "snails" is a snail's
-    // position.
+    // Reads a list of objects on the field from the level file. Each key is the position of an object, for example of a snail in
+    // the list "snails". Returns only the entries whose cell really contains such an object.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -150,8 +150,8 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
     return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
-// Returns false if new pieces could fall without end. Ingredients can leave the field immediately, so there must also be other
-// pieces.
+// Returns false if new pieces could fall without end. This can happen if nearly all new pieces are ingredients, because
+// ingredients can leave the field immediately and make room for the next pieces.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;

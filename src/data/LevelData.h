@@ -64,7 +64,7 @@ struct LevelData {
 
     // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
     int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
-    const Storage* storageAt(BubblePosition at) const; // returns null if there is no storage with this upper left cell
+    const Storage* storageAt(BubblePosition at) const; // returns the storage whose upper left cell is `at`; null: none
     int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target
 
     int level = 0;                 // number of the level

@@ -53,20 +53,21 @@ public:
     int coins() const { return coins_; }
     void setCoins(int coins);
     int action_seeds() const { return actionSeeds_; }
-    void setActionSeeds(int bought); // 1 if the player has bought a special offer; after that, the value cannot become 0 again
+    // `bought`: 1 if the player has bought a special offer. Once the stored value is 1, it stays 1.
+    void setActionSeeds(int bought);
 
     int life = 0;
     int max_life = 0;
     int life_time = 0;                   // time when the next life began to refill, see Timestamp::time()
-    int first_vip = 0;                   // 1 if the player has bought a VIP subscription at the price for the first purchase
+    int first_vip = 0;                   // 1 if the player has used the special VIP offer for first-time buyers
     int first_vip_duration = 0;          // seconds until the offer for the first purchase ends; 0 or less: it has ended
     std::string user_id;                 // the player's id on the game server
     std::string network_id;              // the player's id in the social network
     std::shared_ptr<SocApiUser> socData; // the player's profile in the social network; set when the player logs in
     int score = 0;
-    int hero = 0; // 0: the player has never played before
+    int hero = 0; // 0 if the player has never played before; any other number if they have played before
     int need_tutorial = 0;
-    // Number of overtaken friends whom the quests have already counted; -1: unknown.
+    // Number of friends whom the player has overtaken on the map, as last counted for the quests; -1: not counted yet.
     int friends_behind = -1;
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // id of the friend who helps the player with the current level; empty: no friend helps

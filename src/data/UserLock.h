@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// A message that a friend has already sent to the player.
+// A message that the player has received from a friend. Because of this message, the player cannot ask the friend for a life.
 struct LockItem {
     // `userId` is the id of the friend who has sent the message. `friendId` is the player's own id.
     std::string friendId, userId;

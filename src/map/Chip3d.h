@@ -9,7 +9,8 @@ namespace hollyfen {
 class FriendMapIcon;
 class MapLevel;
 
-// Shows the pictures of up to three friends who have reached the same level. A tap on a stuck friend sends help.
+// Shows the pictures of up to three friends who have reached the same level. A tap on a friend who is stuck on this level sends
+// help.
 class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;

@@ -10,7 +10,8 @@
 namespace hollyfen {
 namespace {
 
-// Largest ratio of the screen's longer side to its shorter side, in portrait and in landscape orientation, see longerSide().
+// The layout uses at most this ratio of the screen's longer side to its shorter side. `mostUpright` is for portrait orientation,
+// `widest` for landscape orientation.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 // Returns the longer side of the screen, but less if the screen is very long. Otherwise, the layout's elements would overlap.

@@ -34,7 +34,7 @@ private:
     SocApiUserPtr friend_;
     rt::Sprite& calls_;
     rt::SpritePtr call_;   // contains the speech bubble and its text
-    State state_ = JAMMED; // the initial state is JAMMED, because the layout shows a stuck friend
+    State state_ = JAMMED; // the initial state is JAMMED, because the layout shows the friend in a spider's web
     rt::DisplayObject *web_ = nullptr, *bubble_ = nullptr;
     rt::Point bubbleAt_;    // position of the speech bubble in the layout
     double bubbleLeft_ = 0; // left edge of the speech bubble in the layout

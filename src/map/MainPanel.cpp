@@ -103,8 +103,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Does not add a life itself, but reads the number of lives from the save. Otherwise, the player could get a life twice when the
-// server corrects the clock.
+// Called when the player should get a new life. Reads the number of lives from the save instead of adding a life. If the server
+// corrects the clock, adding a life here could give the player the same life twice.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;

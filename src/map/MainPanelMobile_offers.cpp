@@ -148,7 +148,7 @@ void MainPanelMobile::removeQuests() {
 }
 
 // Called when the player leaves the map. If a level begins before the quests have loaded, loads the quests now, so that the level
-// counts.
+// counts towards the quests.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

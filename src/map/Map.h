@@ -84,7 +84,8 @@ public:
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
-    // Reads the player's lives from the save. Adds the life for a won level if the save does not contain it yet.
+    // Reads the player's number of lives from the save. If the save contains a win that was not reported to the server yet, adds
+    // the life that the player gets for this win.
     static void creditLives();
 
     // -- Map_people.cpp: the player's marker and the friends

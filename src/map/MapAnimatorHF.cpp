@@ -20,7 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Offset from positions in a location's layout (y = 0 at the lower edge) to positions in its layer (y = 0 at the upper edge).
+// Add this offset to a position in a location's layout to get the position in the layer that shows this location. In the layout,
+// y is 0 at the location's lower edge. In the layer, y is 0 at the upper edge.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;

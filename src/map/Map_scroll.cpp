@@ -169,8 +169,8 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// Places the clouds above the location that the player has reached. The player can scroll up
-// to the distance `sight` beyond this location.
+// Places the clouds above the location that the player has reached. The player can scroll at most the distance `sight` beyond
+// this location.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);

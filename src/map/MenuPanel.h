@@ -15,8 +15,9 @@ class MenuPanel : public Container {
 public:
     Button* btnPlay = nullptr;
     Button* btnSettings = nullptr;
-    Button* socNetworkButton = nullptr;                     // an unused login button of the layout, which is always hidden
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the login button, which the map also uses
+    Button* socNetworkButton = nullptr; // an unused login button of the layout, which is always hidden
+    // The login button that the player sees. The map shows the same button.
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel;
 
     void destruct() override;
     void onResize();

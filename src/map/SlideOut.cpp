@@ -11,7 +11,7 @@ namespace {
 
 constexpr double slideSeconds = 0.2;
 constexpr int foot = 115;   // height of the panel's lowest part, which stays hidden behind the round button
-constexpr int window = 110; // height of the visible area below the panel's origin
+constexpr int window = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
 constexpr int margin = 50;  // width of the visible area around the panel, because the buttons grow when they are pressed
 
 } // namespace
@@ -76,8 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// Closes the panel when a touch ends outside it. A tap on the round button also calls toggle(), which does not reopen a closing
-// panel.
+// Closes the panel when a touch ends outside it. The round button is outside the panel, so a tap on the button also closes the
+// panel here. The button then calls toggle(), which does not reopen the panel while it is closing.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

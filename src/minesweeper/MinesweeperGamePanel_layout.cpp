@@ -12,14 +12,14 @@ namespace {
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
 constexpr double edge = 8;       // distance between the controls and the edges of the screen
 constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
-// Minimum share of the screen's long side for the score, the hint and similar controls. Otherwise, they would be too small to
-// read.
+// The field leaves at least this share of the screen's long side free. The score, the hint and similar controls share this space.
+// With less space, they would be too small to read.
 constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
 
-// Moves a point of the object's bounds to `place`. `share` {0, 0} is the top left corner, {1, 1} the bottom right. Returns the
-// new bounds.
+// Moves the object so that one point of its bounds lies at `place`. `share` selects this point: {0, 0} is the top left corner,
+// {1, 1} the bottom right corner. Returns the object's new bounds.
 rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,

@@ -9,14 +9,14 @@ public:
     static void checkPlayerLvl(); // reports the number of the highest level that the player has won
     static void checkPlayerStars();
     static void checkPlayerSeeds();
-    static void checkStarsContract(); // updates all conditions that depend on the player's stars on certain levels
+    static void checkStarsContract(); // updates all quest conditions about the player's stars on certain levels
     // Reports friends whom the player has overtaken on the map. Does nothing until the player has opened the window of a quest
     // that counts overtaken friends.
     static void checkPlayersBehind();
     static void onFriendOvertaken(); // must be called when the player has overtaken a friend on the map by winning a level
     static void checkPlayerAmulets();
-    // Completes conditions about joining the game's group in the social network. Does not check whether the player has joined the
-    // group.
+    // Completes the quest conditions that ask the player to join the game's group in the social network. Does not check whether
+    // the player has really joined the group.
     static void checkInGrop();
 };
 

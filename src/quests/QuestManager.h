@@ -67,7 +67,8 @@ public:
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
     rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Name of the save's member that stores the progress of a won level, in the format of queued(), until countWon() reports it.
+    // Name of the member of the save that stores the quest progress from a won level. The progress has the format of queued(). It
+    // stays in the save until countWon() reports it to the quests.
     static constexpr const char* WON = "quest_counts";
     void countWon(); // reports the progress that is stored under WON, and removes it from the save
 

@@ -95,7 +95,7 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 
 void QuestManager::applyQueue(const Queue& queue) {
     const Connection::SaveTransaction together;
-    for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, the item id is the number of the level
+    for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, `what.second` is the number of the level
         what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
                                                 : trackProgress(what.first, sum, what.second);
 }

@@ -2,8 +2,9 @@
 
 namespace hollyfen {
 
-// Reports progress to the quests that have not started yet. Must be called whenever these QuestItem objects are created, because
-// this progress is not saved.
+// Updates the start conditions of quests that have not started yet. For example, a quest can start when the player has reached a
+// certain level. Must be called whenever the QuestItem objects of these quests are created, because the save does not contain the
+// state of the start conditions.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

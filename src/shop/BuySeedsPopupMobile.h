@@ -12,8 +12,8 @@ class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: a product
-    // without an entry has no time limit.
+    // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: number of
+    // seconds until the sale of each product ends. If a product is missing in `secondsLeft`, its sale has no time limit.
     static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
     static int bonusOf(const std::string& product);

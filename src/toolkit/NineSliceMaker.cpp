@@ -6,8 +6,8 @@ namespace hollyfen {
 
 std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                     const std::string& prefix) {
-    // Length by which the stretched pictures overlap their neighbours. Without this overlap, there would be gaps. A larger
-    // overlap would show as short lines.
+    // Length by which the stretched pictures overlap their neighbours. Without this overlap, there would be gaps between the
+    // pictures. A larger overlap would be visible as short lines at the seams.
     constexpr double overlap = 1.0 / 64;
     struct Span {
         double at, length; // length 0: keep the picture's own size

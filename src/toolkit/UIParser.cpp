@@ -51,8 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Removes the layout's record from `kept()` and returns this record. Null: there is no record, or its pictures must be drawn
-// again.
+// Looks in `kept()` for a record that already contains the drawn pictures of this layout. Removes the record from `kept()` and
+// returns it. Returns null if there is no such record, or if its pictures are outdated.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -137,7 +137,7 @@ void drawSheet(ParseRecord& record) {
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
-    if (!record.atlas_) { // the layout itself shows nothing; its named children are separate objects
+    if (!record.atlas_) { // the layout has no picture of its own, so use a transparent pixel
         record.labels = {"1"};
         record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
         record.atlas_->add("1", {0, 0, 1, 1});
@@ -164,8 +164,8 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
     return record;
 }
 
-// Says which picture of an atlas replaces the placeholder `name` in a layout. A plate consists of nine pictures, whose names
-// begin with `picture`.
+// Says which picture of an atlas replaces the placeholder `name` in a layout. If `kind` is Plate or TurnedPlate, the replacement
+// is a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
 struct Stand {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;

@@ -217,11 +217,11 @@ void HelperHF::onFrame() {
     try {
         // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
-        // An opening window has disabled the map's panel, and waits until the lesson ends. End the lesson, because the player
-        // cannot touch the quest on this panel.
+        // The lesson waits until the player touches a quest on the map's panel. But an opening window has disabled this panel,
+        // and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
-            return onQuestAppearHelper(); // shows the lesson again when the window has closed
+            return onQuestAppearHelper(); // shows the lesson again when the opening window has closed
         }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
@@ -286,8 +286,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Blocks all touches except those that the current step allows. A touch listener would be too late, because
-// the overlay would already be the touch's target.
+// Blocks all touches except those that the current step allows. An allowed touch must reach the object behind the overlay. A
+// touch listener could not pass the touch on, because the overlay would already be the touch's target.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }

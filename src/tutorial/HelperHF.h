@@ -37,7 +37,7 @@ public:
     static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
 
     // -- HelperHF.cpp: the overlay
-    // Most functions are static, because they must not create an overlay if there is none.
+    // Most functions are static, so that other classes can call them even if there is no overlay.
     static bool hasInstance();
     static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
     // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
@@ -99,7 +99,7 @@ private:
     // HelperHF.cpp
     static HelperHF* existing();
     static HelperHF& getInstance();
-    static HelperHF& fresh(); // ends the previous lesson and returns a new overlay
+    static HelperHF& fresh(); // ends the current lesson, and returns a new overlay for the next lesson
     static void finish();
     void show();
     void onHidden(bool skipTutor);
@@ -143,7 +143,8 @@ private:
     std::vector<HotItem> hotItems_;
     Overlay overlay_ = Overlay::None;
     Cook cook_ = Cook::Away;
-    std::optional<std::vector<rt::Rect>> drawnHoles_; // the holes that are visible now; empty: the overlay must be redrawn
+    // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.
+    std::optional<std::vector<rt::Rect>> drawnHoles_;
     bool arrowIsDue_ = false, passesTouches_ = false;
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
     bool needStart2Level_ = false;

@@ -19,8 +19,8 @@
 
 #include <algorithm>
 
-// This file contains the lessons that are shown in a level. It decides when a lesson is shown, controls its steps, and places the
-// cook.
+// This file contains the lessons that are shown in a level. It decides when a lesson is shown and controls its steps. It also
+// places the picture of the cook who explains the lesson.
 namespace hollyfen {
 
 namespace {

@@ -38,7 +38,8 @@ public:
     static std::string getSexText(std::string_view key, std::string_view sex);
     static std::string getRandomTagFrom(const std::vector<std::string>& keys);
     static std::string getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number = -1);
-    // Returns the form of a word that follows `number` in Slavic languages. `keys`: the text keys of the forms after 1, 2 and 5.
+    // Returns the plural form that Slavic languages use after `number`. `keys`: the text keys of three forms of the word, as used
+    // after the numbers 1, 2 and 5.
     static std::string getForms(int number, const std::vector<std::string>& keys);
     static std::string getDays(int count); // returns only the word: "day" for 1, "days" for 2
     static std::string getHour(int count);

@@ -23,7 +23,7 @@ std::string localDate() {
 
 Logger::Logger() {
     if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
-    // Create the file now. If it were missing at the next start, OLD_FILE_NAME would still contain the log of an earlier run.
+    // Create the file now. Otherwise, the next start might find no file to rename, and OLD_FILE_NAME would keep an older log.
     rt::storage().append(FILE_NAME, "");
     append(localDate());
 }

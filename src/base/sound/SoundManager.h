@@ -22,7 +22,8 @@ public:
     static void addPostSound(const std::string& id);
     static void playPostSounds(); // called by the playing field in each game step
 
-    // Replaces the current music. Does nothing if `id` was also the last requested music, even if `stopSound` has stopped it.
+    // Replaces the current music. Does nothing if the previous call had the same `id`, even if `stopSound` has stopped the music
+    // since then.
     static void playMusic(const std::string& id, bool loop = true);
     static void stopSound(const std::string& id); // stops the music if `id` is the current music
     static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and ambient sounds

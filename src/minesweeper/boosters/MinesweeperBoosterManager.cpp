@@ -26,7 +26,8 @@ namespace {
 // cell.
 constexpr int listenDelay = 50;
 constexpr double cursorSeconds = 0.1;
-// Seconds between the purchase of a booster and its use. Otherwise, the purchase window would cover the start of the animation.
+// After the purchase of a booster, the game waits this long before it uses the booster. Without this delay, the purchase window
+// would cover the start of the booster's animation.
 constexpr double secondsAfterPurchase = 0.5;
 
 // The booster for which the player is selecting a cell.

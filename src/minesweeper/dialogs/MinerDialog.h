@@ -13,7 +13,7 @@ class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();   // opens this dialog, or first the rules if they were never shown on this device
     static void reopen(); // opens this dialog after a game
-    // True while this dialog slides in, or while a window of the mini-game waits to open and no other window is open.
+    // True while this dialog slides in. Also true if no window is open, but a window of the mini-game is waiting to open.
     static bool isShowing();
     // Unlocks the map and its buttons. If a window is still open, the map does not react to touches until this window has closed.
     static void unlockMap();

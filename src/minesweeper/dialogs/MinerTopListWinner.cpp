@@ -47,7 +47,9 @@ void MinerTopListWinner::onShare() {
 }
 
 void MinerTopListWinner::onHideCompleteHandler() {
-    if (existing() == this) reward_ = {}; // if a newer window exists, `reward_` contains the prize for that window
+    // All windows of this class share the static member `reward_`. Do not clear it if a newer window exists, because that window
+    // needs it.
+    if (existing() == this) reward_ = {};
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }

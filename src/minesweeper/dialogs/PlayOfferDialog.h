@@ -7,7 +7,8 @@ namespace hollyfen {
 // Base class of all windows from which the player can start a game of minesweeper.
 class PlayOfferDialog : public Dialog {
 protected:
-    void offerPlay(const char* freeButton, const char* pricedButton); // connects both Play buttons; must be called in `fill`
+    // Connects both Play buttons. Subclasses must call this function in their override of fill().
+    void offerPlay(const char* freeButton, const char* pricedButton);
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
     // Called every second. Override this function to update the texts that depend on whether the next game is free.

@@ -34,8 +34,8 @@ public:
 
     // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    // Returns true if this closed cell must open automatically, because all cells around it are open (for a mine: all cells
-    // around its group of adjacent mines).
+    // Returns true if this closed cell must open automatically, because all cells around it are open. A mine opens when all cells
+    // around its group of adjacent mines are open.
     bool checkOpen() const;
 
 private:

@@ -16,11 +16,13 @@ void readTheTrashFromByteArray(ByteReader& bytes) {
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// Skips the version of the file format, which is a string of digits, and a flag. The oldest files contain neither of them.
+// Skips the version of the file format (a string of digits) and the flag after the version. The oldest files contain neither the
+// version nor the flag.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();
-    // The oldest files contain no version. They continue with the number of passed quests (4 bytes), whose first two bytes are 0.
+    // In the oldest files, the number of passed quests (4 bytes) is in this place instead of the version. Its first two bytes are
+    // 0, so `length` is 0.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
     ahead.take(1); // skips the flag that follows the version

@@ -113,8 +113,8 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // The member "l" means that the player has won one of the required levels. Each win adds 1, even if the track type is
-        // INSTANTANEOUS.
+        // If `message` has the member "l", the player has won one of the levels that the quest requires. Such wins are always
+        // added up, whatever the condition's track type is.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);

@@ -30,7 +30,7 @@ public:
     rt::Value passedQuests() const { return lists_.passed(); }
     rt::Value activeQuests() const { return lists_.active(); }
 
-    // If another save has become the current save, reads the quests from this save. Always dispatches CHANGE.
+    // If another save has become the current save, reads the quests from the new current save. Always dispatches CHANGE.
     void sync();
     // Applies a message from QuestManager. After a change of the current save, messages are ignored until sync() or
     // syncFromSave() is called.

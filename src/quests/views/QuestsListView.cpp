@@ -15,8 +15,10 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// When one icon is removed and a new icon appears in slot 1, the other icons move to these slots.
-// Row: slot of the removed icon. Column: old slot of the moved icon. 0: not needed, because the icon in this slot was removed.
+// The new slots of the other icons when one icon is removed and a new icon appears in slot 1. For example, if the icon in slot 2
+// is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
+// - Row: slot of the removed icon.
+// - Column: old slot of another icon. 0: the removed icon itself.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

@@ -201,12 +201,12 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // The credited order may be an earlier order of another player. If the current player's order was not sent to the store
-        // yet, send it now.
+        // The order that was just credited may be an earlier order for the same product, made by another player. If the current
+        // player's own order was not sent to the store yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // `onRestored` may have removed the product from `unfinished_`, because the store's list of unfinished orders can be older
-    // than this payment.
+    // Add the product again, because `onRestored` may have removed it. This happens if the store made its list of unfinished
+    // orders before the player paid.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))

@@ -67,8 +67,8 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
-        // The order book's previous entry for the product. An absent value: there was no previous entry. std::nullopt: the order
-        // was not sent to the store yet.
+        // The product's previous order, which this order has replaced in the class OrderBook. If there was no previous order,
+        // this is a Value for which exists() is false. std::nullopt: this order was not sent to the store yet.
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };

@@ -23,8 +23,8 @@ public:
 
     OrderBook() = delete;
 
-    // Must be called before an order is sent to the store. Stores the current player as the product's buyer. Returns the replaced
-    // entry, or an absent value.
+    // Must be called before an order is sent to the store. Stores the current player as the product's buyer. This replaces the
+    // previous entry for the product. Returns the previous entry, or an absent value if there was none.
     static rt::Value begin(const std::string& productId, int gold);
     // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `begin` has returned.
     static void takeBack(const std::string& productId, const rt::Value& replaced);

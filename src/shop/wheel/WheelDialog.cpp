@@ -32,7 +32,8 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds until the game asks the server again for the free spin. The first request is too early if the server's clock is slow.
+// Seconds until the game asks the server again whether the player has a free spin. If the server's clock is slow, the spin is not
+// free yet when the game asks for the first time.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
@@ -168,7 +169,8 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True if the player cannot get a spin now. In place of a button, the normal wheel shows the time until the next free spin.
+    // True if the player cannot get a spin now. In this case, the dialog shows no button for a spin. The normal wheel shows the
+    // time until the next free spin instead. The super wheel has no free spins.
     const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -247,8 +249,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // After a lost response, the next command first loads the player's current data. Send "update", because it does not start a
-    // new spin.
+    // Send the command "update" only to make the game load the player's current data. After a lost response, the game does this
+    // before it sends the next command. "update" does not start a new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

@@ -58,8 +58,7 @@ private:
     double nextFreeTurn_ = 0, nextQuestion_ = 0;
     double turns_ = 0; // position at which the wheel has stopped, see FortuneWheel::turns()
     int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
-    // For each prize in `prizes_`: the amount of gold, the number of lives or the number of boosters that the player had when the
-    // spin began.
+    // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> owned_;
     std::optional<std::size_t> won_; // index in `prizes_` of the prize that the player has won
     bool isLost_ = false; // true if the server's response to the last spin was lost, so the server may have credited a prize

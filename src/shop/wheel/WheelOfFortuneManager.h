@@ -53,7 +53,8 @@ public:
 
     // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
     void onWon(Spin spin, const rt::Value& answer);
-    // Must be called when the server has responded to a spin without a prize. Applies the response and uses up the spin.
+    // Must be called when the server has refused to give a prize for a spin. Applies the server's response. Also uses up the
+    // spin, unless the offer of the super wheel has ended.
     void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 

@@ -28,7 +28,8 @@ constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "assets.mobile_ui::BaseCheckBoxMusic",
                                               "assets.mobile_ui::BaseCheckBoxSound",
                                               "assets.mobile_ui::CloseButtonMobile"};
-// Layouts of the buttons that keep their picture when they are touched. For example, the picture may show that music is on.
+// Layouts of the buttons that keep their picture when they are touched. Most of these pictures show a setting, for example that
+// music is on.
 constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxNotif", "assets.mobile_ui::BaseCheckBoxMobile",
                                                 "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};

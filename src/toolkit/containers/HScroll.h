@@ -4,13 +4,14 @@
 
 namespace hollyfen {
 
-// The scroll bar of a horizontal list. `setContent` shows the list's items in a separate container.
+// A horizontal list with a scroll bar. This object only contains the scroll bar. The list's items are in another container, which
+// is passed to `setContent`.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;
 
     // Shows the children of `content` as a list inside `container`. Call scrollTo(0) after this function.
-    // - `step`: distance between two scroll positions; 0: one column
+    // - `step`: distance between two scroll positions; 0: use the width of a column
     // - `customW`, `customH`: size of the space for one item; 0: size of the first item
     // - `margin`: added to the y of each item
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,

@@ -46,7 +46,8 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// Disposes the page dots that a short list does not need, see `jumps`. Hides all page dots if the list has fewer than four items.
+// The layout contains page dots for a long list. If the list is short, disposes the page dots that have no scroll position in the
+// table `jumps`. Hides all page dots if the list has fewer than four items.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {

@@ -31,7 +31,8 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // The number of items or `scrollMax` + 3, whichever is smaller. Decides which page dots the list has.
+    // Number of items in the list, but at most `scrollMax` + 3, because usually three items are visible at once. A longer list
+    // has more page dots.
     int length_ = 0;
 };
 

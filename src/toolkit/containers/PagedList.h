@@ -9,7 +9,8 @@ namespace hollyfen {
 // The base class of all lists. The player drags a grid of items, which always stops at a whole column or row.
 class PagedList : public Container {
 public:
-    // Stage pixels that a touch must move before the list scrolls. If the touch began on a button, TAP_REACH is used instead.
+    // The list scrolls as soon as a touch has moved by more than this many screen pixels. If the touch began on a button, it must
+    // move farther, see TAP_REACH.
     static constexpr int SCROLLER_THRESHOLD = 2;
     // A touch that moves by at most this many interface units is a tap on an item.
     static constexpr double TAP_REACH = 15;
@@ -25,7 +26,7 @@ protected:
     // `viewport` is the visible area of the list. The children of `content` are the items.
     void attach(rt::Sprite& viewport, rt::Sprite& content);
     void measure(double itemWidth, double itemHeight, double step); // calculates how many items are visible at once
-    rt::Point cornerOf(int index) const;                            // position at which the item is in the middle of its cell
+    rt::Point cornerOf(int index) const; // returns where to place the item, so that it is centred in its cell
     virtual void showPosition() = 0;
     virtual double snapSeconds() const = 0;
     void snap();
@@ -47,7 +48,8 @@ private:
 
     double position_ = 0;
     rt::DisplayPtr backing_; // invisible background, which makes the gaps between the items touchable
-    // How far the current touch has dragged the list, in stage pixels, but at most TAP_REACH. Above 0: towards the end.
+    // How far the current touch has dragged the list, in screen pixels, but at most TAP_REACH. Positive if the list scrolls
+    // towards its end, negative if it scrolls towards its beginning.
     double way_ = 0;
     bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;

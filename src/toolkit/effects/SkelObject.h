@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// An animated figure with its own skeleton file. Do not add the same figure to the stage a second time, because it would not
-// move.
+// An animated figure with its own skeleton file. The animation ends when the figure is removed from the stage. If you add the
+// same figure to the stage again, it does not move. So create a new figure.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";

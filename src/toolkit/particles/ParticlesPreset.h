@@ -16,7 +16,7 @@ struct ParticlesPreset {
     int particlesCount;
     // All particles of an effect have the same lifetime: a random time between half of this value and this value.
     double lifeTimeMaxSeconds;
-    double speedAbsMin, speedAbsMax;     // in units of the container per second
+    double speedAbsMin, speedAbsMax;     // distance per second, in the coordinates of the container
     double speedAngleMin, speedAngleMax; // direction in degrees; 90 is down
     double endSpeedCoef;                 // end speed divided by start speed
     double startSizeCoefMin, startSizeCoefMax;

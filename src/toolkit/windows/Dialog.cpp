@@ -111,7 +111,7 @@ rt::Quad& Dialog::shade() {
     return *shade;
 }
 
-// Makes the shade larger than the screen, so that the whole screen stays covered while it rotates.
+// Makes the shade larger than the screen, so that the shade still covers the whole screen while the screen is being rotated.
 void Dialog::sizeShadeForShowing() {
     const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
     shade().setSize(side, side);
@@ -173,8 +173,8 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-// Prepares the window for the queue. If `fill` throws an exception, the window still appears, so that the player can close it and
-// `onHideComplete` is called.
+// Prepares the window for the queue. The function fill() writes the window's texts and connects its buttons. If fill() throws an
+// exception, the window still appears, so that the player can close it and `onHideComplete` is called.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
@@ -205,8 +205,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::enterQueue(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // A window that waits in the queue is shown again when its turn has come. Move this window to the front of the queue, because
-    // `hide` only closes the front window.
+    // If this window is already in the queue, its turn to appear has come. Move it to the front of the queue. Otherwise, the
+    // player could not close it, because `hide` only closes the first window in the queue.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -376,7 +376,8 @@ void Dialog::onResize() {
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (disposed()) return;
-    if (hiding()) return setX(centredPlace(dialogBounds()).x); // do not stop the window from sliding out
+    // If the window is sliding out, only centre it horizontally, so that it continues to slide.
+    if (hiding()) return setX(centredPlace(dialogBounds()).x);
     if (isForAnotherScreen()) return recreate();
     const rt::Point place = centredPlace(dialogBounds());
     setPosition(place.x, place.y);

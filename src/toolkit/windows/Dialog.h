@@ -104,7 +104,7 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // shows and closes pop-ups with the private functions, because pop-ups do not use `queue_`
+    friend class BasePopUp; // pop-ups do not wait in `queue_`, so BasePopUp must call the private functions itself
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
@@ -119,8 +119,9 @@ private:
     static void removeManualFromCreatedDialogs(const Dialog& dialog);
     static void thawWhenNoneIsLeft();
 
-    void initDialog();               // finds the close button
-    bool isForAnotherScreen() const; // true if the window must be rebuilt, because the player has rotated or left the screen
+    void initDialog(); // finds the close button
+    // True if the window must be rebuilt, because the screen was rotated or the player has gone to another part of the game.
+    bool isForAnotherScreen() const;
     void onScreenClosed();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);

@@ -17,7 +17,7 @@ public:
     static constexpr const char* COMPLETE = "complete"; // event: the loading screen has slid in
 
     static inline bool onScreen = false;         // true from the call of `show` until the loading screen slides out
-    static inline bool shownWithoutCook = false; // true while the spinner is shown
+    static inline bool shownWithoutCook = false; // true while the spinner (a turning wait symbol) is shown
     static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
     // Places the background and the title. The main menu also calls this function, so that both screens look the same.
